@@ -1,20 +1,37 @@
-export const MILLIMETRES_PER_INCH = 25.4;
+export type Units = 'mm' | 'in';
 
-/** For showing a length in inches. */
-export const INCHES_PER_MILLIMETRE = 1 / MILLIMETRES_PER_INCH;
+/** Lengths are kept in millimetres; this is how they are shown and typed. */
+export interface LengthUnit {
+  readonly name: Units;
+  readonly millimetres: number;
+  /** So many of a length are shown: a thousandth of a millimetre, or sixteenths of an inch, are whole there. */
+  readonly decimals: number;
+  toShown(millimetres: number): number;
+  toMillimetres(shown: number): number;
+}
 
-/** So many decimals of a length are shown: a thousandth of a millimetre, or sixteenths of an inch, are whole there. */
-export const lengthDecimals = (unit: string): number => (unit === 'mm' ? 3 : 4);
+const makeUnit = (name: Units, millimetres: number, decimals: number): LengthUnit => ({
+  name,
+  millimetres,
+  decimals,
+  toShown: (length) => length / millimetres,
+  toMillimetres: (shown) => shown * millimetres,
+});
+
+const UNITS: Readonly<Record<Units, LengthUnit>> = { mm: makeUnit('mm', 1, 3), in: makeUnit('in', 25.4, 4) };
+
+/** Callers may also say "inch". */
+export const unitOf = (name: string): LengthUnit => UNITS[name === 'mm' ? 'mm' : 'in'];
 
 /** Typed lengths are kept to a thousandth of a millimetre. */
 export const roundLength = (millimetres: number): number => Math.round(millimetres * 1000) / 1000;
 
 const inches = new Intl.NumberFormat('en', {
   minimumFractionDigits: 1,
-  maximumFractionDigits: lengthDecimals('in'),
+  maximumFractionDigits: UNITS.in.decimals,
   useGrouping: false,
   signDisplay: 'negative',
 });
 
 /** A measured length: of inches one decimal would be no measure. */
-export const showInches = (millimetres: number): string => inches.format(millimetres * INCHES_PER_MILLIMETRE);
+export const showInches = (millimetres: number): string => inches.format(UNITS.in.toShown(millimetres));

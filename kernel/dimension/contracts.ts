@@ -1,5 +1,6 @@
 import type { Box3, Object3D } from 'three';
-import type { Geometry, ProfileGeometry, SceneObject, Units } from '../geometry/contracts';
+import type { Units } from '../base/units';
+import type { Geometry, ProfileGeometry, SceneObject } from '../geometry/contracts';
 
 export type DimensionType = 'length' | 'angle';
 

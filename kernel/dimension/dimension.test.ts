@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { makeProfile, type Point } from '../../tests/kernel/profiles';
 import { THREEkv } from '../base/namespace';
-import type { Units } from '../geometry/contracts';
+import type { Units } from '../base/units';
 import { Profile } from '../geometry/profile';
 import { MaterialUtils } from '../materials/materialUtils';
 import type { DimensionType } from './contracts';
@@ -10,10 +10,11 @@ import '../materials/profileMaterial';
 
 const colors = ['#111111', '#222222', '#333333', '#444444'] as const;
 
-function measure(points: Point[], type: DimensionType, units: Units = 'mm') {
+function measure(points: Point[], type: DimensionType, units = 'mm') {
   const profile = new Profile(makeProfile(points, []), MaterialUtils.profileMaterial(10, 10));
   const ids = points.map((_, id) => id);
-  return { profile, dimension: profile.createAndAddDimension(type, ids, 0, units, ...colors) };
+  // Callers without types may also say "inch".
+  return { profile, dimension: profile.createAndAddDimension(type, ids, 0, units as Units, ...colors) };
 }
 
 const arc = (degrees: number): Point => [Math.cos((degrees * Math.PI) / 180), 0, Math.sin((degrees * Math.PI) / 180)];
@@ -24,10 +25,10 @@ const along = (length: number): Point[] => [
 ];
 
 describe('values', () => {
-  test.each<[string, Point[], DimensionType, Units, string]>([
+  test.each<[string, Point[], DimensionType, string, string]>([
     ['a length', along(25.4), 'length', 'mm', '25.4 mm'],
     ['in inches', along(25.4), 'length', 'inch', '1.0 in'],
-    ['a quarter of an inch', along(6.35), 'length', 'inch', '0.25 in'],
+    ['a quarter of an inch', along(6.35), 'length', 'in', '0.25 in'],
     ['an angle', [arc(0), [0, 0, 0], arc(60)], 'angle', 'in', '60.0 °'],
     ['the other way round', [arc(60), [0, 0, 0], arc(0)], 'angle', 'mm', '300.0 °'],
     [

@@ -1,9 +1,9 @@
 import { Box3, type ColorRepresentation, type Mesh, type Sprite, Vector3 } from 'three';
-import { showInches } from '../base/units';
+import { showInches, type Units, unitOf } from '../base/units';
 import { readVertex } from '../geometry/meshElements';
 import '../base/constants';
 import { THREEkv } from '../base/namespace';
-import type { Geometry, Ids, ProfileGeometry, SceneObject, Units } from '../geometry/contracts';
+import type { Geometry, Ids, ProfileGeometry, SceneObject } from '../geometry/contracts';
 import { HiddenObject3D } from '../geometry/hiddenObject3D';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import type { Dimension as DimensionContract, DimensionType } from './contracts';
@@ -187,10 +187,9 @@ export class Dimension extends HiddenObject3D implements DimensionContract {
   }
 
   updateDimensionValue(): void {
-    const isLength = this._type === 'length';
-    const usesInches = isLength && this._units !== 'mm';
-    const shown = usesInches ? showInches(this._value) : (Math.round(this._value * 10) / 10).toFixed(1);
-    this.setName(`${shown} ${isLength ? (usesInches ? 'in' : 'mm') : '°'}`);
+    const unit = this._type === 'length' ? unitOf(this._units).name : '°';
+    const shown = unit === 'in' ? showInches(this._value) : (Math.round(this._value * 10) / 10).toFixed(1);
+    this.setName(`${shown} ${unit}`);
   }
 
   useCustomName(): void {

@@ -1,6 +1,7 @@
 import { hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
-import type { SceneObject, Units } from '../geometry/contracts';
+import type { Units } from '../base/units';
+import type { SceneObject } from '../geometry/contracts';
 import { decodeName, encodeName } from '../geometry/group';
 import type { Dimension as DimensionContract, DimensionType } from './contracts';
 import { Dimension } from './dimension';

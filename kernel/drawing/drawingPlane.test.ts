@@ -1,7 +1,7 @@
 import { MathUtils, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { connectKernel } from '../base/hooks';
-import type { Units } from '../geometry/contracts';
+import type { Units } from '../base/units';
 import { arePointsInLine, DrawingPlane, type DrawingPlaneType } from './drawingPlane';
 import { measureCorner } from './measurements';
 

@@ -2,8 +2,7 @@ import { LineSegments, MathUtils, type Object3D, Vector3 } from 'three';
 import { EPSILON } from '../base/constants';
 import { hooks } from '../base/hooks';
 import { THREEkv } from '../base/namespace';
-import { MILLIMETRES_PER_INCH } from '../base/units';
-import type { Units } from '../geometry/contracts';
+import { type Units, unitOf } from '../base/units';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { GridCenterLines2, GridHelper3 } from '../scene/gridLines';
 
@@ -301,11 +300,11 @@ export class DrawingPlane extends SketchPlane {
 
   /** The exact inverse of `#readOffset`: a plane that is read and set again must not creep off a face. */
   #toShown(millimetres: number): number {
-    return this._units === 'mm' ? millimetres : millimetres / MILLIMETRES_PER_INCH;
+    return unitOf(this._units).toShown(millimetres);
   }
 
   #readOffset(): number {
-    return this._units === 'mm' ? this._offset.value : this._offset.value * MILLIMETRES_PER_INCH;
+    return unitOf(this._units).toMillimetres(this._offset.value);
   }
 }
 

@@ -13,6 +13,7 @@ import type { RecordedRegion, TransformationSettings } from '../animation/animat
 import type { RenderingMode } from '../base/constants';
 import type { CancelableProcess } from '../base/hooks';
 import type { LongOperation } from '../base/slices';
+import type { Units } from '../base/units';
 import type { Dimension, DimensionType } from '../dimension/contracts';
 import type { KernelMaterial, MaterialData, MaterialSlots } from '../materials/contracts';
 import type { EdgeData } from './edges/edgeData';
@@ -29,7 +30,6 @@ import type { VertexData } from './tables/vertexData';
 /** A list of element ids: callers pass plain lists and typed arrays alike. */
 export type Ids = ArrayLike<number>;
 
-export type Units = 'mm' | 'in' | 'inch';
 export type DrawingMode = 'lineDrawing' | 'splineDrawing';
 export type UvKind = 'Face UV' | 'Box UV' | 'Plane UV';
 /** On which an object stands when it is bent. */

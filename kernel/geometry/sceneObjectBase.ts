@@ -1,8 +1,9 @@
 import { Box3, type BufferGeometry, type Material, type Object3D, Mesh as ThreeMesh } from 'three';
 import { roundFloat } from '../base/numbers';
+import type { Units } from '../base/units';
 import type { Dimension, DimensionType } from '../dimension/contracts';
 import { Dimension as MeasuredDimension } from '../dimension/dimension';
-import type { Group, Ids, SceneObject, Units } from './contracts';
+import type { Group, Ids, SceneObject } from './contracts';
 
 interface KernelGeometry extends BufferGeometry {
   _groupObject: Group;

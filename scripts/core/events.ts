@@ -1,8 +1,7 @@
+import type { Units } from '../../kernel/base/units';
 import type { GridXYZ3 } from '../../kernel/scene/gridXYZ3';
 import type { ViewCamera } from '../../kernel/scene/viewCamera';
 import type { SceneUpdateReason } from './sceneUpdateReasons';
-
-export type Units = 'mm' | 'in';
 
 /** Every signal with the arguments of its broadcast, in order. */
 export interface EventMap {

@@ -1,4 +1,4 @@
-import type { Units } from '../core/events';
+import type { Units } from '../../kernel/base/units';
 import type { GridSettings, OrientationMode } from './grid/gridSettings';
 
 /** What the service knows beside the scene itself. */

@@ -1,19 +1,23 @@
-import { INCHES_PER_MILLIMETRE, lengthDecimals, MILLIMETRES_PER_INCH, roundLength } from '../../kernel/base/units';
-import type { Units } from '../core/events';
+import { roundLength, type Units, unitOf } from '../../kernel/base/units';
 
-/** Lengths are kept in millimetres; only fields show inches. */
-export const toShownLength = (millimetres: number, units: Units): number =>
-  units === 'in' ? Number((millimetres * INCHES_PER_MILLIMETRE).toFixed(lengthDecimals(units))) : millimetres;
+/** Of millimetres a field shows all digits. */
+export function toShownLength(millimetres: number, units: Units): number {
+  const { toShown, decimals } = unitOf(units);
+  return units === 'in' ? Number(toShown(millimetres).toFixed(decimals)) : millimetres;
+}
 
 /** In millimetres; what a field showed before keeps the digits that it didn't show. */
 export const readLength = (typed: number, before: number, units: Units): number =>
-  typed === toShownLength(before, units) ? before : roundLength(units === 'in' ? typed * MILLIMETRES_PER_INCH : typed);
+  typed === toShownLength(before, units) ? before : roundLength(unitOf(units).toMillimetres(typed));
 
-export const sizeLimits = (units: Units) => (units === 'in' ? { min: 4, max: 40_000 } : { min: 100, max: 1_000_000 });
+const SIZE_LIMITS = { mm: { min: 100, max: 1_000_000 }, in: { min: 4, max: 40_000 } };
+
+export const sizeLimits = (units: Units) => SIZE_LIMITS[units];
 
 const SMALLEST_STEP = 0.1;
+const LARGEST_STEP = { mm: 100_000, in: 250 };
 
-export const stepLimits = (units: Units) => ({ min: SMALLEST_STEP, max: units === 'in' ? 250 : 100_000 });
+export const stepLimits = (units: Units) => ({ min: SMALLEST_STEP, max: LARGEST_STEP[units] });
 
 /** At least two steps fit into the workspace. */
 export function fitSizeToStep(size: number, step: number, largest: number): { size: number; step: number } {

@@ -1,5 +1,5 @@
 import type { TransformationData } from '../../../kernel/animation/animationRecords';
-import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import { listAxes } from '../../ui/controls/axisInputs';
 import type { ModalHandle } from '../../ui/dialogs/modalsProvider';
@@ -18,7 +18,7 @@ const MOST_DEGREES = 3600;
 
 /** Three numbers as the user reads them: lengths in his unit, turns in degrees. */
 function makeRow(vector: { x: number; y: number; z: number }, isTurn: boolean) {
-  const factor = !isTurn && Services.mainService.getUnits() === 'in' ? MILLIMETRES_PER_INCH : 1;
+  const factor = isTurn ? 1 : unitOf(Services.mainService.getUnits()).millimetres;
   const max = isTurn ? MOST_DEGREES : Services.mainService.getGridSize() / factor;
   const values = listAxes().map(({ id: axis, label = axis.toUpperCase() }) => ({
     axis,

@@ -1,4 +1,4 @@
-import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { checkMaximum } from '../../create/shapePanel';
@@ -63,10 +63,10 @@ export class FreehandPanel extends DrawingPanel<FreehandValues> {
 
   /** Gives the fields of the parameters what the rows of a panel read. */
   completeFields(): void {
-    const isInches = Services.mainService.getUnits() === 'in';
+    const units = Services.mainService.getUnits();
     for (const [name, field] of Object.entries(this.parameters)) {
       const isFine = name === 'svgScale' || LENGTHS.includes(name);
-      const unit = LENGTHS.includes(name) ? (isInches ? 'in' : 'mm') : '';
+      const unit = LENGTHS.includes(name) ? units : '';
       const decimals = isFine ? (unit === 'in' ? 3 : 1) : 0;
       Object.assign(field, { name, decimals: unit ? 'length' : decimals, step: 10 ** -decimals, unit });
     }
@@ -88,7 +88,7 @@ export class FreehandPanel extends DrawingPanel<FreehandValues> {
     const { settings, lastActivatedMode, surroundings, openedSection } = this.#freehand;
     const { mainService } = Services;
     this.isHeightZero = settings.read().height === 0;
-    this.gridSizeMax = mainService.getGridSize() / (mainService.getUnits() === 'in' ? MILLIMETRES_PER_INCH : 1);
+    this.gridSizeMax = unitOf(mainService.getUnits()).toShown(mainService.getGridSize());
     this.objectVisibility.currentState = surroundings.areOthersHidden;
     this.drawingTools = Services.toolsAPI.BasicDrawing.getTools()
       .filter(({ id }) => id !== 'updateDrawing')

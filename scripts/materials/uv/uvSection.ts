@@ -1,4 +1,4 @@
-import { INCHES_PER_MILLIMETRE, lengthDecimals, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import type { Mesh } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
@@ -38,11 +38,12 @@ export interface UvState {
   unwrapping: UnwrapState;
 }
 
-const usesInches = () => Services.mainService.getUnits() !== 'mm';
-const toShown = (length: number) =>
-  usesInches()
-    ? Number((length * INCHES_PER_MILLIMETRE).toFixed(lengthDecimals('in')))
-    : Number(length.toFixed(lengthDecimals('mm')));
+const currentUnit = () => unitOf(Services.mainService.getUnits());
+
+function toShown(length: number): number {
+  const unit = currentUnit();
+  return Number(unit.toShown(length).toFixed(unit.decimals));
+}
 
 /** How pictures are laid onto the faces of the current record. */
 export class UvSection {
@@ -200,7 +201,7 @@ export class UvSection {
     const fromShown = (shown: number | undefined, place: number) =>
       shown === undefined || shown === toShown(this.#read(place))
         ? this.#read(place)
-        : take(shown * (usesInches() ? MILLIMETRES_PER_INCH : 1), place);
+        : take(currentUnit().toMillimetres(shown), place);
     const row: Row = createRow({
       kind: 'range',
       name,
@@ -215,7 +216,7 @@ export class UvSection {
           ...limits,
           value: ends,
           label,
-          unit: usesInches() ? 'in' : 'mm',
+          unit: currentUnit().name,
           isShown: this.#isProjectedBy(projections),
         };
       },

@@ -1,10 +1,11 @@
 import { MathUtils, Vector3 } from 'three';
 import { isClick } from '../../../kernel/base/clicks';
 import { THREEkv } from '../../../kernel/base/namespace';
+import type { Units } from '../../../kernel/base/units';
 import type { DimensionType } from '../../../kernel/dimension/contracts';
 import { findAngleAxes, measureAngle, pointAtAngle } from '../../../kernel/dimension/measureAngle';
 import type { MoveMode } from '../../../kernel/dimension/typedMoves';
-import type { PlainPoint, SceneObject, Units } from '../../../kernel/geometry/contracts';
+import type { PlainPoint, SceneObject } from '../../../kernel/geometry/contracts';
 import { NO_ID } from '../../../kernel/geometry/layout';
 import { isPoint } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';

@@ -22,7 +22,7 @@ test('the copy form is in millimetres and the axes of the scene, without idle an
   ];
   const macro = new CopyOffsetMacro({ steps });
   macro.steps[6].removed = true;
-  const workspace = { isInches: true, swapsAxes: true };
+  const workspace = { units: 'in', swapsAxes: true } as const;
   expect(macro.toCopyForm(workspace).steps.map(({ operation, x, y, z }) => [operation, x, y, z])).toEqual([
     ['move', 25.4, 0, 50.8],
     ['rotate', 1, 0, 2],
@@ -47,7 +47,7 @@ test('a pivot stays above the floor, and may lie on either side of the middle', 
 
 test('in another unit and with another axis up, the copies land where they did', () => {
   const macro = new CopyOffsetMacro({ steps: [step('move', 50, 30, -7), step('rotate', 15, 20, 25)] });
-  const [before, after] = [false, true].map((isOther) => ({ isInches: isOther, swapsAxes: isOther }));
+  const [before, after] = (['mm', 'in'] as const).map((units) => ({ units, swapsAxes: units === 'in' }));
   const { steps } = macro.toCopyForm(before);
   macro.convert(before, after);
   expect(macro.steps[0].read()).toMatchObject({ x: 1.9685, y: -0.2756, z: 1.1811 });

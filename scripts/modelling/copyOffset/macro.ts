@@ -1,4 +1,4 @@
-import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import type { CopyOperation } from '../../../kernel/scene/copySteps';
 import type { CopyOffsetSettings, CopyOffsetStep as CopyStep } from '../../scene/objects/objectCopying';
 import type { Macro } from '../../tools/parameters/macrosManagerFactory';
@@ -132,10 +132,10 @@ export class CopyOffsetMacro implements Macro {
   }
 
   /** In millimetres and the scene's axes, with the removed steps, without those that change nothing. */
-  toEditForm({ isInches, swapsAxes }: Workspace): CopyForm {
+  toEditForm({ units, swapsAxes }: Workspace): CopyForm {
     const steps = this.steps.map((step) => {
       const { operationId: operation, x, y, z } = step.read();
-      const factor = isInches && hasLengths(operation) ? MILLIMETRES_PER_INCH : 1;
+      const factor = hasLengths(operation) ? unitOf(units).millimetres : 1;
       const [up, back] = swapsAxes ? [z, y] : [y, z];
       return { operation, x: x * factor, y: up * factor, z: back * factor, removed: step.removed };
     });

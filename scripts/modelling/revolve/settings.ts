@@ -1,4 +1,4 @@
-import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import { HeldSettings } from '../../tools/heldSettings';
 
@@ -41,8 +41,8 @@ export const makeSettings = () =>
 /** The axis can be moved as far as the workspace is wide; in inches to the next whole one. */
 export function limitOffsets(settings: HeldSettings<RevolveSettings>): void {
   const size = Services.mainService.getGridSize();
-  const unit = Services.mainService.getUnits() === 'in' ? MILLIMETRES_PER_INCH : 1;
-  const [min, max] = [-size, size].map((limit) => Math.ceil(limit / unit) * unit);
+  const { millimetres } = unitOf(Services.mainService.getUnits());
+  const [min, max] = [-size, size].map((limit) => Math.ceil(limit / millimetres) * millimetres);
   const limits = { min, max, decimals: 2, isLength: true, inchDecimals: 4 };
   settings.setLimits({ x: limits, y: limits, z: limits });
 }

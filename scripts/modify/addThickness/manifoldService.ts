@@ -1,5 +1,5 @@
 import { MathUtils } from 'three';
-import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import type { Geometry, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { centerObject } from '../../../kernel/mesh/baking';
@@ -41,7 +41,7 @@ const DEFAULTS: ThicknessSettings = {
   addConnections: true,
   useMirroredThickness: false,
 };
-const REACH = { mm: 50, in: 3 * MILLIMETRES_PER_INCH };
+const REACH = { mm: 50, in: unitOf('in').toMillimetres(3) };
 
 /** The preview has elements that the original lacks; nothing when only such are picked. */
 function readPickedOf(original: Geometry): RegionSelectionIds | undefined {

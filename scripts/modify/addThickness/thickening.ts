@@ -1,5 +1,5 @@
 import { cancelOnly } from '../../../kernel/base/slices';
-import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import type { Geometry, Mesh, ProfileGeometry } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
@@ -34,11 +34,14 @@ interface Thickening {
   progress: WorkProgress;
 }
 
+/** To which parts of the unit thicknesses are told. */
+const STEPS = { mm: 100, in: 1000 };
+
 /** The largest thickness is rounded down, so that it can be typed in. */
 function warnOfLimit(warning: string, millimetres: number): void {
-  const isInches = Services.mainService.getUnits() === 'in';
-  const [length, unit, steps] = isInches ? [millimetres / MILLIMETRES_PER_INCH, 'in', 1000] : [millimetres, 'mm', 100];
-  const largest = Math.floor(length * steps) / steps;
+  const { name: unit, toShown } = unitOf(Services.mainService.getUnits());
+  const steps = STEPS[unit];
+  const largest = Math.floor(toShown(millimetres) * steps) / steps;
   if (largest > 0) warn(warning, { largest: `${largest} ${unit}` });
   else warn('messages/addThickness/noneFits', { least: `${1 / steps} ${unit}` });
 }

@@ -1,4 +1,4 @@
-import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import type { SettingLimits } from '../../tools/heldSettings';
 import type { BevelMode } from './modeChoice';
 
@@ -41,9 +41,10 @@ const roundDown = (value: number, decimals: number) => Math.floor(value * 10 ** 
 export function limitsOfSize(limit: number, isPercentage: boolean, units: string): SettingLimits {
   if (isPercentage) return { min: 1, max: LARGEST, decimals: 1, unit: '%' };
   const largest = Math.min(OFFERED * limit, LARGEST);
-  if (units === 'in') {
-    const max = roundDown(largest / MILLIMETRES_PER_INCH, 3) * MILLIMETRES_PER_INCH || largest;
-    return { min: Math.min(0.01 * MILLIMETRES_PER_INCH, max), max, decimals: 3, isLength: true };
+  const { name, toShown, toMillimetres } = unitOf(units);
+  if (name === 'in') {
+    const max = toMillimetres(roundDown(toShown(largest), 3)) || largest;
+    return { min: Math.min(toMillimetres(0.01), max), max, decimals: 3, isLength: true };
   }
   const rounded = Number(largest.toFixed(1));
   const isFine = limit < 1 || rounded === 0 || rounded > limit;

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import { borrowOptions } from '../../transform/exactTransformation';
 import { hasLengths, type PackedStep } from './macro';
@@ -9,8 +9,7 @@ function readChange({ operation, x, y, z }: PackedStep): Vector3 {
   const change = mainService.getOrientation() === 'XZY' ? new Vector3(x, y, z) : new Vector3(x, z, y);
   const axes = mainService.getTransformations().determineAvailableAxis(operation);
   change.multiply({ x: Number(axes.x), y: Number(axes.y), z: Number(axes.z) });
-  const isInInches = mainService.getUnits() === 'in' && hasLengths(operation);
-  return isInInches ? change.multiplyScalar(MILLIMETRES_PER_INCH) : change;
+  return hasLengths(operation) ? change.multiplyScalar(unitOf(mainService.getUnits()).millimetres) : change;
 }
 
 /**

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
-import { lengthDecimals, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { listAxes } from '../../ui/controls/axisInputs';
@@ -57,13 +57,14 @@ interface NumberInputProps extends Field<number>, Partial<Range> {
  */
 function NumberInput(props: NumberInputProps) {
   const { name, value, onChange, onFocus, min = -Infinity, max = Infinity } = props;
-  const units = Services.mainService.getUnits();
-  const isInInches = props.isLength && units !== 'mm';
-  const length = isInInches ? value / MILLIMETRES_PER_INCH : value;
-  const shown = props.isLength ? length.toFixed(lengthDecimals(units)) : value.toPrecision(8);
+  const unit = props.isLength ? unitOf(Services.mainService.getUnits()) : undefined;
+  const shown = unit ? unit.toShown(value).toFixed(unit.decimals) : value.toPrecision(8);
   const [latest, setTyped] = useState<{ text: string; value: number; before: number }>();
   const typed = latest?.value === value ? latest : undefined;
-  const read = (entry: string) => Number.parseFloat(entry.replace(',', '.')) * (isInInches ? MILLIMETRES_PER_INCH : 1);
+  const read = (entry: string) => {
+    const number = Number.parseFloat(entry.replace(',', '.'));
+    return unit ? unit.toMillimetres(number) : number;
+  };
   const type = (entry: string) => {
     const parsed = read(entry);
     const isValid = Number.isFinite(parsed) && parsed >= min && parsed <= max;

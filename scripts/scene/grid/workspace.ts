@@ -1,6 +1,6 @@
 import { Box3, Vector3 } from 'three';
+import type { Units } from '../../../kernel/base/units';
 import type { EventManagerService } from '../../core/eventManagerService';
-import type { Units } from '../../core/events';
 import type { CorvanePluginService } from '../../core/loading/corvanePluginService';
 import type { NotificationsManager } from '../../core/notificationsManager';
 import { Services } from '../../core/services';

@@ -1,6 +1,6 @@
-import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { type Units, unitOf } from '../../../kernel/base/units';
 
-export type SideUnit = 'mm' | 'in' | 'percent';
+export type SideUnit = Units | 'percent';
 
 /** Where the two sides of one axis stand, from the low end of the whole box. */
 export interface Sides {
@@ -51,11 +51,11 @@ export class BoxScale {
 
   #toMillimetres(value: number): number {
     if (this.#unit === 'percent') return (this.#extent * value) / 100;
-    return this.#unit === 'in' ? value * MILLIMETRES_PER_INCH : value;
+    return unitOf(this.#unit).toMillimetres(value);
   }
 
   #fromMillimetres(length: number): number {
     if (this.#unit === 'percent') return this.limit === 0 ? 0 : (100 * length) / this.#extent;
-    return this.#unit === 'in' ? length * INCHES_PER_MILLIMETRE : length;
+    return unitOf(this.#unit).toShown(length);
   }
 }

@@ -10,6 +10,9 @@ const CONTROL_IDS = [
   ['cube_front_back', 'front_editable', 'back_editable'],
 ] as const;
 
+/** Of the sliders, in the unit that they show. */
+const STEPS = { mm: 1, in: 0.01, percent: 1 };
+
 interface PanelHandlers {
   /** The box has taken over what the panel shows. */
   changed(): void;
@@ -55,7 +58,7 @@ export function createCubePanel(tool: Tool, box: CutBox, isMeshSelected: boolean
       const { parameters } = model;
       model.units = box.settings.units;
       model.unitText = box.unit === 'percent' ? '%' : box.unit;
-      model.step = box.unit === 'in' ? 0.01 : 1;
+      model.step = STEPS[box.unit];
       parameters.exactSelection.value = box.settings.exactSelection;
       parameters.transparency.value = box.settings.transparency;
       for (const [axis, { limit: max }] of box.scales.entries()) {

@@ -1,5 +1,4 @@
-import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
-import type { Units } from '../../core/events';
+import { type LengthUnit, type Units, unitOf } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import type { ParameterValues } from '../../tutorials/tutorialModeService';
 import { BoxScale, type Sides, type SideUnit } from './boxScale';
@@ -47,7 +46,12 @@ export class CutBox {
   }
 
   get unit(): SideUnit {
-    return unitOf(this.settings);
+    return sideUnitOf(this.settings);
+  }
+
+  /** Tutorials take percent as they are. */
+  get #lengthUnit(): LengthUnit {
+    return unitOf(this.unit === 'percent' ? 'mm' : this.unit);
   }
 
   get scales(): BoxScale[] {
@@ -61,8 +65,8 @@ export class CutBox {
   /** The values are converted into the given units, and lengths into those of the workspace. */
   take(settings: CubeSettings, units = this.settings.units): void {
     this.settings = { ...structuredClone(settings), units, lengthUnit: Services.mainService.getUnits() };
-    if (this.unit === unitOf(settings)) return;
-    const [from, to] = [this.#scalesFor(unitOf(settings)), this.scales];
+    if (this.unit === sideUnitOf(settings)) return;
+    const [from, to] = [this.#scalesFor(sideUnitOf(settings)), this.scales];
     for (const [axis, name] of RANGES.entries()) this.settings[name] = to[axis].convert(settings[name], from[axis]);
   }
 
@@ -97,7 +101,7 @@ export class CutBox {
   /** Lengths are millimetres there. */
   readForTutorial(): ParameterValues {
     const { units, exactSelection, transparency } = this.settings;
-    const round = (value: number) => Math.round(value * (this.unit === 'in' ? MILLIMETRES_PER_INCH : 1) * 100) / 100;
+    const round = (value: number) => Math.round(this.#lengthUnit.toMillimetres(value) * 100) / 100;
     const sides = TUTORIAL_SIDES.flatMap(([lowName, highName], axis) => {
       const { low, high } = this.settings[RANGES[axis]];
       return [
@@ -114,7 +118,7 @@ export class CutBox {
     if (typeof exactSelection === 'boolean') this.settings.exactSelection = exactSelection;
     if (typeof transparency === 'boolean') this.settings.transparency = transparency;
     const read = (name: string, present: number) =>
-      name in values ? Number(values[name]) * (this.unit === 'in' ? INCHES_PER_MILLIMETRE : 1) : present;
+      name in values ? this.#lengthUnit.toShown(Number(values[name])) : present;
     for (const [axis, [lowName, highName]] of TUTORIAL_SIDES.entries()) {
       const { low, high } = this.settings[RANGES[axis]];
       this.setSides(RANGES[axis], { low: read(lowName, low), high: read(highName, high) });
@@ -126,4 +130,4 @@ export class CutBox {
   }
 }
 
-const unitOf = ({ units, lengthUnit }: CubeSettings): SideUnit => (units === 'percentage' ? 'percent' : lengthUnit);
+const sideUnitOf = ({ units, lengthUnit }: CubeSettings): SideUnit => (units === 'percentage' ? 'percent' : lengthUnit);

@@ -1,10 +1,10 @@
 import { isRecord } from '../../../kernel/base/isRecord';
-import { lengthDecimals, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { type Units, unitOf } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 
 /** In which unit and order of axes values are typed. */
 export interface Workspace {
-  isInches: boolean;
+  units: Units;
   /** The panel's y is the scene's z, and the other way round. */
   swapsAxes: boolean;
 }
@@ -12,7 +12,7 @@ export interface Workspace {
 type AxisValues = Record<'x' | 'y' | 'z', number>;
 
 const describe = (units: unknown, orientation: unknown): Workspace => ({
-  isInches: units === 'in',
+  units: units === 'in' ? 'in' : 'mm',
   swapsAxes: orientation !== 'XZY',
 });
 
@@ -38,11 +38,10 @@ export function convertValues(
   from: Workspace,
   to: Workspace,
 ): AxisValues {
-  const unitOf = ({ isInches }: Workspace) => (isInches ? MILLIMETRES_PER_INCH : 1);
-  const decimals = lengthDecimals(to.isInches ? 'in' : 'mm');
+  const { toShown, decimals } = unitOf(to.units);
   const show = (value: number) =>
-    areLengths && from.isInches !== to.isInches
-      ? Number(((value * unitOf(from)) / unitOf(to)).toFixed(decimals))
+    areLengths && from.units !== to.units
+      ? Number(toShown(unitOf(from.units).toMillimetres(value)).toFixed(decimals))
       : value;
   const [second, third] = from.swapsAxes === to.swapsAxes ? [y, z] : [z, y];
   return { x: show(x), y: show(second), z: show(third) };

@@ -1,4 +1,4 @@
-import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { type LengthUnit, unitOf } from '../../../kernel/base/units';
 import type { Tool } from '../tool';
 import type { Parameter, RangeParameter } from './parameter';
 
@@ -43,7 +43,7 @@ export type ParameterChange = (tool: Tool, parameter: Parameter, name: string, v
 /** What the fields of a panel need of the editor. */
 export interface PanelSurroundings {
   gridSize(): number;
-  usesInches(): boolean;
+  unit(): LengthUnit;
   saveSettings(tool: Tool): Promise<void>;
 }
 
@@ -60,8 +60,7 @@ function createField(
   onFinalChange?: ParameterChange,
 ): PanelField {
   // The panel names the unit that it has opened with, also when the workspace gets another.
-  const usesInches = hasUnit(parameter) && surroundings.usesInches();
-  const toShown = (value: number) => (usesInches ? value * INCHES_PER_MILLIMETRE : value);
+  const { toShown, toMillimetres } = hasUnit(parameter) ? surroundings.unit() : unitOf('mm');
   const showValue = (value: unknown) => {
     field.value = value;
     field.unitsValue = typeof value === 'number' ? toShown(value) : value;
@@ -76,7 +75,7 @@ function createField(
     const number = typeof typed === 'string' ? Number.parseFloat(typed) : Number(typed);
     // An untouched length must not change on its way to inches and back.
     if (Number.isNaN(number) || (typeof value === 'number' && number === toShown(value))) return value;
-    return roundTo3Decimals(usesInches ? number * MILLIMETRES_PER_INCH : number);
+    return roundTo3Decimals(toMillimetres(number));
   };
 
   const takeTypedValue = (listener?: ParameterChange) => {

@@ -195,7 +195,7 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
     const { min, max, value } = this.#memory.stepOf(this.mode);
     const unit = new ShownUnit(this.mode);
     Object.assign(this.stepSize, { min: unit.show(min), max: unit.show(max), value: unit.show(value) });
-    this.stepUnit = ['rotate', 'twist', 'bend'].includes(this.mode) ? '°' : unit.isConverted ? 'in' : 'mm';
+    this.stepUnit = ['rotate', 'twist', 'bend'].includes(this.mode) ? '°' : unit.name;
   }
 
   /** Workspace and unit may have changed. */

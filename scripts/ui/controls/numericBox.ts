@@ -1,4 +1,4 @@
-import { lengthDecimals } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import { type Binding, registerBinder } from '../binding/registry';
 import { fireControlEvent, readTold } from '../widgets/controlEvent';
@@ -56,7 +56,7 @@ export class NumericBox {
   /** Those of a length depend on the unit, which may change while the box is there. */
   get maxDecimals(): number {
     const { decimals } = this.element.dataset;
-    if (decimals === 'length') return lengthDecimals(Services.mainService.getUnits());
+    if (decimals === 'length') return unitOf(Services.mainService.getUnits()).decimals;
     return decimals === 'true' ? 2 : Number(decimals) || 0;
   }
 

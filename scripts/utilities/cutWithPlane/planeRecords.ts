@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import { isRecord } from '../../../kernel/base/isRecord';
-import { MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import { DrawingPlane, type DrawingPlaneType } from '../../../kernel/drawing/drawingPlane';
 import { Services } from '../../core/services';
 
@@ -41,7 +41,7 @@ export function toRecord(plane: DrawingPlane): PlaneRecord {
     type: plane._type,
     rotateX: plane._rotate.x,
     rotateY: plane._rotate.y,
-    offset: plane._offset.value * (plane._units === 'in' ? MILLIMETRES_PER_INCH : 1),
+    offset: unitOf(plane._units).toMillimetres(plane._offset.value),
   };
 }
 

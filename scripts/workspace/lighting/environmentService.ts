@@ -1,4 +1,4 @@
-import { lengthDecimals, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import type { EnvironmentSettings } from '../../scene/look/environment';
@@ -30,13 +30,13 @@ const helperOf = (light: string) => Services.mainService.getMainScene().getObjec
 
 /** A place in the scene, by the axes and in the unit of the workspace. */
 function toPlace(position: readonly number[]) {
-  const units = Services.mainService.getUnits();
+  const { name, decimals, millimetres } = unitOf(Services.mainService.getUnits());
   return listAxes().map(({ id, label = id.toUpperCase() }) => ({
     id,
     label,
-    value: toShownLength(Math.round(position[AXES.indexOf(id)]), units),
-    decimals: units === 'in' ? lengthDecimals(units) : 0,
-    factor: units === 'in' ? MILLIMETRES_PER_INCH : 1,
+    value: toShownLength(Math.round(position[AXES.indexOf(id)]), name),
+    decimals: name === 'in' ? decimals : 0,
+    factor: millimetres,
   }));
 }
 

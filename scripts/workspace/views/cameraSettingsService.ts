@@ -1,4 +1,4 @@
-import { INCHES_PER_MILLIMETRE, MILLIMETRES_PER_INCH } from '../../../kernel/base/units';
+import { unitOf } from '../../../kernel/base/units';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import type { ProjectionMode } from '../../scene/camera/cameraService';
@@ -25,11 +25,10 @@ function convert({ x, y, z }: PlainPoint, convertLength: (length: number) => num
   return { x: convertLength(x), y: convertLength(second), z: convertLength(third) };
 }
 
-const isInInches = () => Services.mainService.getUnits() === 'in';
+const currentUnit = () => unitOf(Services.mainService.getUnits());
 const toPanel = (point: PlainPoint) =>
-  convert(point, (length) => Math.round(length * (isInInches() ? INCHES_PER_MILLIMETRE : 1) * 100) / 100 + 0);
-const toScene = (point: PlainPoint) =>
-  convert(point, (length) => (Number(length) || 0) * (isInInches() ? MILLIMETRES_PER_INCH : 1));
+  convert(point, (length) => Math.round(currentUnit().toShown(length) * 100) / 100 + 0);
+const toScene = (point: PlainPoint) => convert(point, (length) => currentUnit().toMillimetres(Number(length) || 0));
 
 /** Fields that still show what the camera has keep the digits that they don't show. */
 function readFields(typed: PlainPoint, before: PlainPoint): PlainPoint {
