@@ -321,24 +321,26 @@ describe('faces', () => {
     expect(Math.abs(volume / solidOf(solid).volume - 1)).toBeLessThan(0.01);
   });
 
-  const chamferedCylinder = [0, 0, 50, 0, 50, 55, 45, 60, 0, 60];
+  const chamferedSide = [
+    new Vector2(),
+    new Vector2(50, 0),
+    new Vector2(50, 55),
+    new Vector2(45, 60),
+    new Vector2(0, 60),
+  ];
 
   test.each<[string, () => Promise<Geometry>, (normal: Vector3) => boolean, number]>([
-    [
-      'a round top with its chamfer',
-      ofLibrary(
-        new LatheGeometry(
-          ring(5).map(([at]) => new Vector2().fromArray(chamferedCylinder, at * 2)),
-          48,
-        ),
-      ),
-      ({ y }) => y > 0.1,
-      15,
-    ],
+    ['a round top with its chamfer', ofLibrary(new LatheGeometry(chamferedSide, 48)), ({ y }) => y > 0.1, 15],
     [
       'the gable of a house and the wall beside it',
       () => makePlate(fromAbove([0, 0], [40, 0], [40, 35], [20, 72], [0, 35])),
       ({ x, y }) => y > 0.9 || x > 0.9,
+      4,
+    ],
+    [
+      'the bottom of a pyramid that was cut off, and the side that rises from it at 45°',
+      ofLibrary(new CylinderGeometry(10, 20, Math.sqrt(50), 4)),
+      ({ x, y, z }) => y < -0.9 || Math.min(x, z) > 0.1,
       4,
     ],
   ])('an inset only draws lines on %s', async (_, makeSolid, isPicked, distance) => {
