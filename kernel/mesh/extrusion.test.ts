@@ -11,7 +11,7 @@ import { processContourHoleRelations } from '../profile/outlines/contourRelation
 import { rectangle2 } from '../profile/outlines/pathShapes';
 import { PATH_SCALE, type PathSet, pathArea } from '../profile/outlines/paths';
 import { ConeGeometry } from '../shapes/coneAndCylinder';
-import { findLayerLimit, findTightSpots } from './layerLimit';
+import { findLayerLimit, keepLayerInside } from './layerLimit';
 import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './pathExtrusion';
 import { extrudeWholeMeshManifold, type ThickMesh } from './thickness';
 
@@ -77,15 +77,17 @@ const prismOf = (outline: number[]) => {
 };
 
 test.each([
-  ['inwards where it is thin', -3, 0.5],
-  ['inwards, unless it is thinner still', -0.4, 0.4],
-  ['but not outwards', 3, 3],
-])('the layer of a block with a fin of 1 mm meets itself %s', async (_, thickness, largest) => {
+  ['inwards where it is thin, and ends there', -3, 0.5, 0],
+  ['inwards, unless it is thinner still', -0.4, 0.4, 0.2],
+  ['but not outwards', 3, 3, 7],
+])('the layer of a block with a fin of 1 mm meets itself %s', async (_, thickness, largest, width) => {
   const { geometry } = await prismOf([0, 0, 60, 0, 60, 40, 31, 40, 31, 80, 30, 80, 30, 40, 0, 40]);
   const { geo } = (await extrudeWholeMeshManifold(geometry, { thickness })) as ThickMesh;
   const layer = geo.getVertices().subarray(geometry.getVertexAmount() * 3);
-  const share = await findTightSpots(geometry, layer, Math.abs(thickness), {});
+  const share = await keepLayerInside(geometry, layer, Math.abs(thickness), {});
   expect(share * Math.abs(thickness)).toBeCloseTo(largest, 3);
+  const finTop = layer.filter((_, at) => at % 3 === 0 && geometry.getVertices()[at + 1] === 80);
+  expect(Math.max(...finTop) - Math.min(...finTop)).toBeCloseTo(width, 3);
 });
 
 test('a narrow notch grows no thorn, neither through the floor nor out of its top', async () => {

@@ -94,11 +94,20 @@ function findNotable(mesh: Triangles, shareOfVertex: Float64Array): number {
   return 1;
 }
 
+/** Ends each way where a wall comes to meet it: what is thinner stays solid. */
+function drawBack(source: Float64Array, moved: Float64Array, shareOfVertex: Float64Array): void {
+  for (const [vertex, share] of shareOfVertex.entries()) {
+    if (share === 1) continue;
+    for (let at = vertex * 3; at < vertex * 3 + 3; at++) moved[at] = source[at] + (moved[at] - source[at]) * share;
+  }
+}
+
 /**
- * How much of its way the layer of a drawn solid can go until its walls meet somewhere inside; 1 when they don't. Each
- * vertex looks along its way for a wall, which comes to meet it by the thickness.
+ * Keeps the layer of a drawn solid inside it where that is too thin for two. Answers how much of its way the whole
+ * layer could go until walls meet; 1 when they don't. Each vertex looks along its way for a wall, which comes to meet it by
+ * the thickness.
  */
-export async function findTightSpots(
+export async function keepLayerInside(
   source: Geometry,
   moved: Float64Array,
   thickness: number,
@@ -124,5 +133,6 @@ export async function findTightSpots(
     }
   };
   await runInSlices(shares.length, SLICE, look, operation);
+  drawBack(positions, moved, shares);
   return findNotable({ positions, triangles: source._faceData.computeTrianglesFromFaces() }, shares);
 }

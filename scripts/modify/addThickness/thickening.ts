@@ -3,7 +3,7 @@ import { unitOf } from '../../../kernel/base/units';
 import type { Geometry, Mesh, ProfileGeometry } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
-import { findLayerLimit, findTightSpots } from '../../../kernel/mesh/layerLimit';
+import { findLayerLimit, keepLayerInside } from '../../../kernel/mesh/layerLimit';
 import { extrudeWholeMeshManifold } from '../../../kernel/mesh/thickness';
 import { mergeProfiles } from '../../../kernel/profile/editing/profileGroups';
 import { offsetProfile } from '../../../kernel/profile/editing/profileOffset';
@@ -51,14 +51,14 @@ function layersOf(source: Geometry, thick: Geometry): Float64Array[] {
   return [0, amount].map((from) => thick.getVertices().subarray(from, from + amount));
 }
 
-/** False when a closed solid would be inside out. Thin walls on a thick body spoil only themselves: the user is told. */
-async function checkWalls(source: Geometry, thick: Geometry, { settings, progress }: Thickening): Promise<boolean> {
+/** False when a closed solid would be inside out. Thin parts of a thick body stay solid: the user is told. */
+async function fitWalls(source: Geometry, thick: Geometry, { settings, progress }: Thickening): Promise<boolean> {
   const thickness = Math.abs(settings.thickness);
   const layers = layersOf(source, thick);
   const limits = layers.flatMap((layer) => findLayerLimit(source, layer) ?? []);
   let share = Math.min(1, ...limits);
   for (const layer of layers)
-    share = Math.min(share, await findTightSpots(source, layer, thickness, cancelOnly(progress)));
+    share = Math.min(share, await keepLayerInside(source, layer, thickness, cancelOnly(progress)));
   if (limits.length > 0) warnOfLimit('messages/addThickness/tooThick', share * thickness);
   else if (share < 1) warnOfLimit('messages/addThickness/tightSpots', share * thickness);
   return limits.length === 0;
@@ -68,7 +68,7 @@ async function checkWalls(source: Geometry, thick: Geometry, { settings, progres
 export async function thickenSolid(source: Geometry, slots: Slots, { settings, progress }: Thickening) {
   const result = await extrudeWholeMeshManifold(source, settings, progress);
   if (typeof result === 'number') throw false;
-  if (!(await checkWalls(source, result.geo, { settings, progress }))) return undefined;
+  if (!(await fitWalls(source, result.geo, { settings, progress }))) return undefined;
   const mesh = new NewMesh(result.geo, []);
   mesh.setMaterialMaps(slots.maps.slice());
   mesh.setMaterialColors(slots.colors.slice());
