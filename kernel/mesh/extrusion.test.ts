@@ -90,8 +90,11 @@ test.each([
   expect(Math.max(...finTop) - Math.min(...finTop)).toBeCloseTo(width, 3);
 });
 
-test('a narrow notch grows no thorn, neither through the floor nor out of its top', async () => {
-  const { geometry } = await prismOf([0, 0, 60, 0, 60, 25, 31, 25, 30, 15, 29, 25, 0, 25]);
+test.each([
+  ['', 15, 2],
+  [' where it leaves nothing of the floor', 0.001, 0],
+])('a narrow notch grows no thorn, neither through the floor nor out of its top%s', async (_, end, lowest) => {
+  const { geometry } = await prismOf([0, 0, 60, 0, 60, 25, 31, 25, 30, end, 29, 25, 0, 25]);
   const { geo } = (await extrudeWholeMeshManifold(geometry, {
     thickness: -2,
     useMirroredThickness: true,
@@ -99,7 +102,7 @@ test('a narrow notch grows no thorn, neither through the floor nor out of its to
   const heights = geo.getVertices().filter((_, at) => at % 3 === 1);
   const [outer, inner] = [heights.slice(0, heights.length / 2), heights.slice(heights.length / 2)];
   const ends = [outer, inner].flatMap((layer) => [Math.min(...layer), Math.max(...layer)]);
-  expect(ends.map((height) => Math.round(height))).toEqual([-2, 27, 2, 23]);
+  expect(ends.map((height) => Math.round(height))).toEqual([-2, 27, lowest, 23]);
 });
 
 test.each([3, -3])('all walls of a hollow cone are as thick as was asked: %s', async (thickness) => {
