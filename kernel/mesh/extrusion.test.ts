@@ -1,4 +1,14 @@
-import { BoxGeometry, CylinderGeometry, ExtrudeGeometry, Shape, SphereGeometry, Vector2, Vector3 } from 'three';
+import {
+  BoxGeometry,
+  type BufferGeometry,
+  CylinderGeometry,
+  ExtrudeGeometry,
+  Shape,
+  SphereGeometry,
+  Vector2,
+  Vector3,
+} from 'three';
+import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
 import { describe, expect, test } from 'vitest';
 import { makeSoupMesh, solidOf } from '../../tests/kernel/meshes';
 import { makeQuadCube, prepareGeometry } from '../../tests/kernel/quadCube';
@@ -115,6 +125,19 @@ test.each([3, -3])('all walls of a hollow cone are as thick as was asked: %s', a
     const height = (id: number) => corner.fromArray(geo.getVertices(), id * 3).dot(normal);
     expect(height(cone.getVertexAmount() + vertex) - height(vertex)).toBeCloseTo(thickness, 6);
   }
+});
+
+test.each([2, -2])('bodies that stick in each other get the walls that each has alone: %s', async (thickness) => {
+  const layerOf = async (shape: BufferGeometry) => {
+    const { geometry } = await makeSoupMesh(shape);
+    const { geo } = (await extrudeWholeMeshManifold(geometry, { thickness })) as ThickMesh;
+    const layer = geo.getVertices().subarray(geometry.getVertexAmount() * 3);
+    await keepLayerInside(geometry, layer, Math.abs(thickness), {});
+    return [...layer];
+  };
+  const spike = new CylinderGeometry(0, 10, 60, 12);
+  const box = new BoxGeometry(30, 20, 30).translate(0, 38, 0);
+  expect(await layerOf(mergeGeometries([spike, box]))).toEqual((await Promise.all([spike, box].map(layerOf))).flat());
 });
 
 describe('outlines on a plane', () => {

@@ -1,10 +1,10 @@
-import { DoubleSide, Ray, Vector3 } from 'three';
-import { pickTreeOf } from '../base/pickTree';
+import { Ray, Vector3 } from 'three';
 import { type LongOperation, runInSlices } from '../base/slices';
 import { areaOf, volumeOf } from '../base/solids/enclosed';
 import { type Triangles, writeNormal } from '../base/solids/triangles';
 import { countUp } from '../base/sorting';
 import type { Geometry } from '../geometry/contracts';
+import { BodyWalls } from './bodyWalls';
 import { measureEnclosedVolume } from './volume';
 
 /** Of the solid: a hollow that is smaller has closed. */
@@ -114,7 +114,7 @@ export async function keepLayerInside(
   operation: LongOperation,
 ): Promise<number> {
   const positions = source.getVertices();
-  const tree = pickTreeOf(source);
+  const walls = new BodyWalls(source);
   const shares = new Float64Array(moved.length / 3).fill(1);
   const look = (from: number, to: number) => {
     for (let vertex = from; vertex < to; vertex++) {
@@ -125,7 +125,7 @@ export async function keepLayerInside(
         .length();
       if (length === 0) continue;
       ray.direction.copy(way).divideScalar(length);
-      const hit = tree.raycastFirst(ray, DoubleSide, length * OWN_FACES, 2 * length);
+      const hit = walls.findFirst(vertex, ray, length * OWN_FACES, 2 * length);
       const steepness = hit?.face?.normal.dot(ray.direction) ?? 0;
       // Walls that meet outside only overlap, which leaves a solid what it is.
       if (hit && steepness > 0)
