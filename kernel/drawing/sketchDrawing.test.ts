@@ -605,16 +605,18 @@ describe('arcs', () => {
   });
 });
 
-test.each<DrawingModeId>(['arcDrawing', 'ellipseDrawing', 'donutDrawing'])(
-  '%s: clicks in line draw nothing, and are no step of the history',
-  (mode) => {
-    const { click, points, told } = startSketch(mode, { type: '3point' });
-    click([0, 0], [10, 0], [20, 0]);
-    expect([points(), told]).toEqual([[], ['started']]);
-    click([0, 0], [10, 0], [10, 10]);
-    expect(told).toEqual(['started', 'started', 'completed']);
-  },
-);
+test.each<[DrawingModeId, third: [number, number]]>([
+  ['arcDrawing', [45, 15]],
+  ['rectangleDrawing', [45, 15.02]],
+  ['ellipseDrawing', [45, 15.02]],
+  ['donutDrawing', [45, 15.02]],
+])('%s: clicks in line draw nothing, and are no step of the history', (mode, third) => {
+  const { click, points, told } = startSketch(mode, { type: '3point' });
+  click([0, 0], [30, 10], third);
+  expect([points(), told]).toEqual([[], ['started']]);
+  click([0, 0], [10, 0], [10, 10]);
+  expect(told).toEqual(['started', 'started', 'completed']);
+});
 
 test.each<DrawingModeId>(['arcDrawing', 'rectangleDrawing', 'ellipseDrawing', 'donutDrawing'])(
   '%s: a shape that is given up holds no undo back',

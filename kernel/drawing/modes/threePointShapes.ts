@@ -83,7 +83,7 @@ abstract class ThreePointShape extends OutlineMode {
     const typed = this.typed.first;
     const extent = typed === undefined ? pointToLineDistance(point, first, last) : typed * this.widthShare;
     const [a, b, c] = [first, last, point].map((each) => plane.projectPoint(new Vector3().copy(each)).clone());
-    this.takeOutlines(this.makeOutlines(a, b, c, extent), plane);
+    this.takeOutlines(extent < ON_LINE ? [] : this.makeOutlines(a, b, c, extent), plane);
     return extent;
   }
 }
