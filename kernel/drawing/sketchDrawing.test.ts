@@ -2,9 +2,10 @@ import { Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { makeBox } from '../../tests/kernel/meshes';
 import { startSketch } from '../../tests/kernel/sketching';
-import { PATH_SCALE } from '../profile/outlines/paths';
+import { toPathPoint } from '../profile/outlines/paths';
 import type { DrawingModeId } from './contracts';
 import type { LabelFieldName } from './drawingLabels';
+import type { DrawingPlane } from './drawingPlane';
 import { findTopologySnap } from './topologySnap';
 
 const distance = ([ax, ay, az]: number[], [bx, by, bz]: number[]) => Math.hypot(ax - bx, ay - by, az - bz);
@@ -355,6 +356,28 @@ test('rectangles that share a side have it once, also beside an arc', () => {
   expect(edges()).toHaveLength(10);
 });
 
+const outlineThrough = (floor: DrawingPlane, places: number[][]) =>
+  places.map(([x, z]) => {
+    const place = floor.projectPoint(new Vector3(x, 0, z));
+    return toPathPoint(place.x, place.y);
+  });
+
+test.each<[string, DrawingModeId, clicks: number[], amount: number]>([
+  ['beside an arc', 'arcDrawing', [0, 0, 20, 0, 0, 20], 4],
+  ['on a line that goes on', 'lineDrawing', [-40, 45, 0, 45], 6],
+])('the sides of a thin stroke stay apart: %s', (_, mode, clicks, amount) => {
+  const { click, drawing, edges, floor } = startSketch(mode);
+  for (let at = 0; at < clicks.length; at += 2) click([clicks[at], clicks[at + 1]]);
+  const stroke = [
+    [-30, 45],
+    [-20, 45],
+    [-10, 45],
+    [-20, 45.04],
+  ];
+  drawing.target.addShapes([outlineThrough(floor, stroke)], { plane: floor });
+  expect(edges()).toHaveLength(amount);
+});
+
 test('angles can be typed after Enter on a tilted plane, and stay in it', () => {
   const { drawing, enter, floor, move, points, type } = startSketch();
   floor.setOffsetAndRotation(100, 30, 0);
@@ -479,6 +502,17 @@ test.each([
     3,
   ],
   [
+    'a thin tip at its end',
+    [
+      [-30, 50],
+      [-10, 45],
+      [-30, 50.14],
+      [-30, 50.08],
+      [-40, 50.05],
+    ],
+    3,
+  ],
+  [
     'a fine curve',
     [
       [-15.08, 51.22],
@@ -489,16 +523,25 @@ test.each([
     ],
     4,
   ],
+  [
+    'a thin waist',
+    [
+      [-30, 40],
+      [-20, 45],
+      [-10, 40],
+      [-10, 50],
+      [-20, 45.04],
+      [-30, 50],
+    ],
+    6,
+  ],
 ])('laid on an object, an outline with %s stays a closed loop', async (_, corners, amount) => {
   const { drawing, edges, floor, points } = startSketch();
   const wedge = await makeBox(100);
   wedge.rotation.z = Math.PI / 4;
   wedge.updateMatrixWorld(true);
-  const outline = corners.map(([x, z]) => {
-    const place = floor.projectPoint(new Vector3(x, 0, z));
-    return { X: place.x * PATH_SCALE, Y: place.y * PATH_SCALE };
-  });
-  drawing.target.addShapes([outline], { plane: floor, surface: { mesh: wedge, normal: new Vector3(0, 1, 0) } });
+  const surface = { mesh: wedge, normal: new Vector3(0, 1, 0) };
+  drawing.target.addShapes([outlineThrough(floor, corners)], { plane: floor, surface });
   expect([points().length, edges().length]).toEqual([amount, amount]);
 });
 
