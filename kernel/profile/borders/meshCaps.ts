@@ -143,6 +143,30 @@ function spanLoops(loops: readonly Loop[], rims: Rims, pointOf: (vertex: number)
   });
 }
 
+/** The outline of each cap, followed by its holes. A loop that another part leaves there is none if it looks the same way. */
+function nestParts(
+  loops: readonly Loop[],
+  rims: Rims,
+  pointOf: (vertex: number) => Point2,
+  partOf: (loop: Loop) => number,
+): Loop[][] {
+  if (new Set(loops.map(partOf)).size < 2) return nestLoops(loops, pointOf, false);
+  const around = new Map<Loop, Loop>();
+  for (const [outer, ...inside] of nestLoops(loops, pointOf, true)) for (const loop of inside) around.set(loop, outer);
+  const bodies = new Map<Loop, Loop[]>();
+  const findBody = (loop: Loop): Loop => {
+    const outer = around.get(loop);
+    if (!outer) return loop;
+    const isSolid = partOf(loop) !== partOf(outer) && rims.outwardOf([loop]).dot(rims.outwardOf([outer])) > 0;
+    return isSolid ? loop : findBody(outer);
+  };
+  for (const loop of loops) {
+    const body = findBody(loop);
+    bodies.set(body, [...(bodies.get(body) ?? []), loop]);
+  }
+  return [...bodies.values()].flatMap((body) => nestLoops(body, pointOf, false));
+}
+
 async function addCaps(source: GeometryContract, jobs: readonly CapJob[]): Promise<Geometry> {
   const faces = new FaceList(source);
   const old = source._faceData.polygonsAndGroups();
@@ -156,12 +180,13 @@ async function addCaps(source: GeometryContract, jobs: readonly CapJob[]): Promi
   const positionOf = (vertex: number) => readVertex(source, vertex);
   const plane = new IntersectionPlane(false);
   const pointOf = (vertex: number) => flatten(positionOf(vertex), plane);
+  const partOf = (loop: Loop) => old[findFaceToContinue(source, loop, rims.faceBeside) * 2 + 1];
   let polygon = Math.max(source.getPolygonAmount(), countPolygons(source));
   for (const job of jobs) {
     if (job.plane) plane.copy(job.plane);
     else plane.setFromNeighborPoints(positionOf(job.loops[0][0]), job.loops[0].map(positionOf));
     makeAxesExact(plane);
-    for (const loops of nestLoops(job.loops, pointOf, false)) {
+    for (const loops of nestParts(job.loops, rims, pointOf, partOf)) {
       if (plane._normal.dot(rims.outwardOf(loops)) < 0) plane.negate();
       const flat = isSlit(loops[0].map(positionOf))
         ? []

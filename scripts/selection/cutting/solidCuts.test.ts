@@ -1,8 +1,10 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
+import { polygonsAndGroupsOf } from '../../../kernel/geometry/layout';
 import { Mesh } from '../../../kernel/geometry/mesh';
-import { makeGeometry, solidOf } from '../../../tests/kernel/meshes';
+import { mergeGeometry } from '../../../kernel/mesh/merging';
+import { makeBox, makeGeometry, solidOf } from '../../../tests/kernel/meshes';
 import { asOneMesh, cubeSolid, welded } from '../../../tests/kernel/solids';
 import { cutSolid } from './solidCuts';
 
@@ -14,4 +16,24 @@ test('a cut whose outline touches itself is closed whole', async () => {
   const plane = new IntersectionPlane(false).setFromPointAndNormal(new Vector3(0, 0, 50), new Vector3(0, 0, 1));
   const pieces = await cutSolid(solid, [plane], true, true);
   expect(pieces.map(({ content }) => Math.round(solidOf(content.geometry).volume))).toEqual([2e6, 2e6]);
+});
+
+test.each([
+  ['beside it', makeBox(100, 100), 1_000_000],
+  ['inside it', makeBox(40, 30, 30, 30), 532_000],
+])('each part of a group is closed for itself and in its own colour: the second %s', async (_, second, volume) => {
+  const [solid, other] = await Promise.all([makeBox(100), second]);
+  other.setMaterialColors(new Float32Array(9).fill(0.5));
+  await mergeGeometry(solid.geometry, other.geometry, false, solid, other);
+  const isOfSecond = (face: number) => Number(face >= 6);
+  const { geometry } = solid;
+  geometry.setFacePolygonsAndGroups(
+    Uint32Array.from({ length: 24 }, (_, at) => (at % 2 ? isOfSecond(at / 2) : at / 2)),
+  );
+  const plane = new IntersectionPlane(false).setFromPointAndNormal(new Vector3(0, 0, 50), new Vector3(0, 0, 1));
+  for (const { content } of await cutSolid(solid, [plane], true, true)) {
+    expect(solidOf(content.geometry)).toMatchObject({ closed: true, faces: 12, volume });
+    const parts = polygonsAndGroupsOf(content.geometry).filter((_, at) => at % 2 === 1);
+    expect([...parts]).toEqual([...(content.geometry.getFaceTextures() ?? [])]);
+  }
 });

@@ -4,6 +4,7 @@ import type { Geometry, Mesh, Profile } from '../../../kernel/geometry/contracts
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import type { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
+import { findBodies, partCutVertices } from '../../../kernel/mesh/cutBodies';
 import { copyFacesBasedOnIndices, copySlots } from '../../../kernel/mesh/faceSubsets';
 import { getFacesFromSelection } from '../../../kernel/mesh/knifeSupport';
 import { findNonManifoldEdgePaths, joinRims } from '../../../kernel/profile/borders/meshBorders';
@@ -59,8 +60,11 @@ export async function cutSolid(
   const finish = async (piece: FaceSubset) =>
     fills ? { ...piece, geometry: await closeOpenings(piece.geometry) } : piece;
   return cutInTurn(mesh, await copyWhole(mesh), planes, async (subset, plane) => {
+    const vertexAmount = subset.geometry.getVertexAmount();
+    const bodies = findBodies(subset.geometry);
     const front = getFacesFromSelection(subset.geometry, (await cutFaces(subset, [plane], true))._toSelect);
     if (!splits || front.length === 0 || front.length === subset.geometry.getFaceAmount()) return [subset];
+    if (new Set(bodies.values()).size > 1) partCutVertices(subset.geometry, vertexAmount, bodies);
     const cut = asMesh(subset);
     return [await finish(copyWithoutFaces(cut, front)), await finish(copyFacesBasedOnIndices(cut, front))];
   });
