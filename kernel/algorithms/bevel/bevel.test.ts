@@ -72,6 +72,7 @@ function pickRim(geometry: Geometry): PickedElements {
 const cube = await makeCellCube(1);
 const box = (await makeSoupMesh(new BoxGeometry(100, 100, 100))).geometry;
 const cylinder = (await makeSoupMesh(new CylinderGeometry(50, 50, 100, 24))).geometry;
+const twelveSides = (await makeSoupMesh(new CylinderGeometry(50, 50, 100, 12))).geometry;
 const angle = await makePrism([
   [0, 0],
   [100, 0],
@@ -127,6 +128,7 @@ test.each<[string, Geometry, PickedElements | undefined, Partial<BevelSettings>,
   ['one with a rounded point beside a corner', cutColumn, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
   ['one with a thin face beside an edge', sliverCube, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
   ['only the rims of a cylinder', cylinder, undefined, {}, 747_237, 49.57, {}],
+  ['only those of one with twelve sides', twelveSides, undefined, {}, 721_085, 48.3, {}],
   ['one edge, between two vertices', cube, oneEdge, {}, 995_000, 100, {}],
   ['the edges of one side', cube, { polygons: [TOP] }, {}, 981_333, 50, {}],
   ['one corner', cube, { vertices: [corner] }, {}, 999_833, 100, {}],
