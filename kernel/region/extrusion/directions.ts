@@ -133,23 +133,27 @@ function listInnerFans(surface: PickedSurface, grouping: Grouping, borderFans: r
 }
 
 /**
- * The fans of smooth pieces that no border touches, like a round top within its chamfer, and those on their rims:
- * creases close around such a piece, and bar the way to it.
+ * The fans on creases that close in themselves, like the rim of a round top within its chamfer: a border can't slide
+ * along them to anywhere, so they bar its way.
  */
-function findEnclosedFans(surface: PickedSurface, { fanOf }: Grouping, borderFans: readonly number[]) {
-  const { corners, normals, twinOf, faceIds } = surface;
-  const { groupOf } = surface.group(
+function findClosedCreases(surface: PickedSurface, { fanOf }: Grouping, borderFans: readonly number[]): Set<number> {
+  const { normals, twinOf } = surface;
+  const smooth = surface.group(
     (one, other) => normals[one].dot(normals[other]) >= LEVEL * normals[one].lengthSq() * normals[other].lengthSq(),
   );
   const isOnBorder = flagsOf(borderFans, twinOf.length);
-  const hasBorder = new Uint8Array(faceIds.length);
-  for (const corner of corners) if (isOnBorder[fanOf[corner]]) hasBorder[groupOf[corner >> 2]] = 1;
-  const isEnclosed = (corner: number) => !hasBorder[groupOf[corner >> 2]];
-  const enclosed = new Set(corners.filter(isEnclosed).map((corner) => fanOf[corner]));
-  const rim = new Set(
-    corners.map((corner) => fanOf[corner]).filter((fan, at) => enclosed.has(fan) && !isEnclosed(corners[at])),
-  );
-  return { enclosed, rim };
+  const leaving = new Map(smooth.border.map((corner) => [smooth.fanOf[corner], corner]));
+  const closed = new Set<number>();
+  for (const first of leaving.values()) {
+    const crease: number[] = [];
+    for (let corner: number | undefined = first; corner !== undefined; ) {
+      crease.push(fanOf[corner]);
+      leaving.delete(smooth.fanOf[corner]);
+      corner = leaving.get(smooth.fanOf[surface.next(corner)]);
+    }
+    if (!crease.some((fan) => isOnBorder[fan])) for (const fan of crease) closed.add(fan);
+  }
+  return closed;
 }
 
 export interface InsetWays {
@@ -166,18 +170,18 @@ export function findInsetWays(surface: PickedSurface, grouping: Grouping): Inset
   const loops = walkBorders(surface, grouping);
   const borderFans = loops.flatMap(({ sides }) => sides.map(({ fan }) => fan));
   const innerFans = listInnerFans(surface, grouping, borderFans);
-  const { enclosed, rim } = findEnclosedFans(surface, grouping, borderFans);
-  const corners = innerFans.filter(({ fan, barredAxes }) => barredAxes.length === 3 || rim.has(fan));
+  const closedCreases = findClosedCreases(surface, grouping, borderFans);
+  const corners = innerFans.filter(({ fan, barredAxes }) => barredAxes.length === 3 || closedCreases.has(fan));
   const obstacles = corners.map(({ fan }) => makeObstacle(surface.pointOf(fan), grouping.groupOf[fan >> 2]));
   const borders = new ShrinkingBorders([...loops, ...obstacles], surface.faceIds.length);
 
   const directions: Directions = new Map(borderFans.map((fan, point) => [fan, borders.wayOf(point)]));
   const wayOf = (fan: number) => directions.get(fan) ?? new Vector3();
   for (const { fan } of innerFans) directions.set(fan, new Vector3());
-  relax(innerFans.map(({ fan, neighbours }) => ({ way: wayOf(fan), neighbours: neighbours.map(wayOf) })));
-  for (const { fan, barredAxes } of innerFans)
+  const free = innerFans.filter(({ fan }) => !closedCreases.has(fan));
+  relax(free.map(({ fan, neighbours }) => ({ way: wayOf(fan), neighbours: neighbours.map(wayOf) })));
+  for (const { fan, barredAxes } of free)
     for (const axis of barredAxes) wayOf(fan).addScaledVector(axis, -wayOf(fan).dot(axis));
-  for (const fan of enclosed) directions.set(fan, new Vector3());
   let outwards: ShrinkingBorders | undefined;
   return {
     directions,

@@ -328,9 +328,11 @@ describe('faces', () => {
     new Vector2(45, 60),
     new Vector2(0, 60),
   ];
+  const withHole = [...chamferedSide, new Vector2()].map(({ x, y }) => new Vector2(Math.max(x, 30), y));
 
   test.each<[string, () => Promise<Geometry>, (normal: Vector3) => boolean, number]>([
     ['a round top with its chamfer', ofLibrary(new LatheGeometry(chamferedSide, 48)), ({ y }) => y > 0.1, 15],
+    ['a round top with its chamfer and a hole', ofLibrary(new LatheGeometry(withHole, 48)), ({ y }) => y > 0.1, 15],
     [
       'the gable of a house and the wall beside it',
       () => makePlate(fromAbove([0, 0], [40, 0], [40, 35], [20, 72], [0, 35])),
