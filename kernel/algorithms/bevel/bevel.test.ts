@@ -72,6 +72,7 @@ function pickRim(geometry: Geometry): PickedElements {
 const cube = await makeCellCube(1);
 const box = (await makeSoupMesh(new BoxGeometry(100, 100, 100))).geometry;
 const cylinder = (await makeSoupMesh(new CylinderGeometry(50, 50, 100, 24))).geometry;
+const twelveSides = (await makeSoupMesh(new CylinderGeometry(50, 50, 100, 12))).geometry;
 const angle = await makePrism([
   [0, 0],
   [100, 0],
@@ -102,6 +103,14 @@ const cutColumn = await makePrism([
   [100, 100],
   [0, 100],
 ]);
+/** The same beside an edge of the top: rounding has tilted the thin face between them. */
+const sliverCube = await makeGeometry(
+  [
+    0, 0, 0, 100, 0, 0, 100, 100, 0, 0, 100, 0, 0, 0, 100, 100, 0, 100, 100, 100, 100, 0, 100, 100, 50, 3e-4,
+    100.000001,
+  ],
+  [4, 5, 8, -1, 5, 6, 8, -1, 6, 7, 8, -1, 7, 4, 8, -1, 3, 2, 1, 0, 0, 1, 5, 4, 1, 2, 6, 5, 2, 3, 7, 6, 3, 0, 4, 7],
+);
 const [corner, next] = cube.getFaces();
 const oneEdge = { vertices: [corner, next] };
 
@@ -117,7 +126,9 @@ test.each<[string, Geometry, PickedElements | undefined, Partial<BevelSettings>,
   ['one with rows of cells pressed flat', await makePressedCube(63), undefined, {}, 582_733, 31.5, { faces: 26 }],
   ['a cube of triangles, as from a file', box, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
   ['one with a rounded point beside a corner', cutColumn, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
+  ['one with a thin face beside an edge', sliverCube, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
   ['only the rims of a cylinder', cylinder, undefined, {}, 747_237, 49.57, {}],
+  ['only those of one with twelve sides', twelveSides, undefined, {}, 721_085, 48.3, {}],
   ['one edge, between two vertices', cube, oneEdge, {}, 995_000, 100, {}],
   ['the edges of one side', cube, { polygons: [TOP] }, {}, 981_333, 50, {}],
   ['one corner', cube, { vertices: [corner] }, {}, 999_833, 100, {}],

@@ -18,8 +18,8 @@ interface BevelSelection {
   isEmpty: boolean;
 }
 
-/** Edges that bend by more are sharp: 30 degrees. */
-const SHARP = Math.cos(Math.PI / 6);
+/** Edges that bend by more are sharp: 30 degrees, and what rounding adds, or some edges of a body with twelve sides are. */
+const SHARP = Math.cos(Math.PI / 6) - 1e-4;
 
 /** Flat edges never count, nor those with more than two faces; open borders only on request. */
 function findBendingEdges(surface: FlatPatches, withBorders: boolean, sharpest: number): Uint8Array {

@@ -1,5 +1,6 @@
 import { GrowingNumbers } from '../../base/growingNumbers';
 import { PairTable } from '../../base/pairTable';
+import { countUp, sortByKey } from '../../base/sorting';
 import type { Geometry } from '../../geometry/contracts';
 import { groupOfFace } from '../../region/elements';
 import { closeSeams } from './closedSeams';
@@ -12,8 +13,10 @@ const PLANE_TOLERANCE = 1e-5;
 const NO_AREA = 1e-7;
 /** Sine of the angle below which a border runs straight on. */
 const STRAIGHT = 1e-4;
-/** Objects are kept to a millionth: so far beside the line of its neighbour a short side may end. */
+/** Objects are kept to a millionth: so far beside its neighbour's line or plane a short side or a thin face may end. */
 const ROUNDING = 3e-6;
+/** Rounding tilts what is thinner so far that it can't tell where the other end of its plane lies. */
+const BROAD = ROUNDING / PLANE_TOLERANCE;
 
 const NONE = -1;
 
@@ -38,6 +41,8 @@ export class FlatPatches {
   readonly normals: Float64Array;
   readonly patchAmount: number;
   readonly #faceNormals: Float64Array;
+  /** Across the longest side; 0 for a face without area. */
+  readonly #breadths: Float64Array;
   readonly #standIns: Uint32Array | undefined;
 
   constructor(geometry: Geometry) {
@@ -50,6 +55,7 @@ export class FlatPatches {
     this.twins = new Int32Array(this.faces.length).fill(NONE);
     this.edgeTable = new PairTable(this.faces.length / 2);
     this.isTangled = this.#joinSides();
+    this.#breadths = new Float64Array(this.faceAmount);
     this.#faceNormals = this.#measureNormals();
     this.patchOfFace = new Int32Array(this.faceAmount).fill(NONE);
     this.normals = this.#flood(geometry);
@@ -169,6 +175,7 @@ export class FlatPatches {
       }
       const length = Math.hypot(normals[face * 3], normals[face * 3 + 1], normals[face * 3 + 2]);
       const hasArea = length > thinnest * longest;
+      if (hasArea) this.#breadths[face] = length / longest;
       for (let axis = 0; axis < 3; axis++) normals[face * 3 + axis] = hasArea ? normals[face * 3 + axis] / length : 0;
     }
     return normals;
@@ -195,18 +202,16 @@ export class FlatPatches {
   /** Gathers neighbouring faces of one plane, one slot and one part; answers the normals of the patches. */
   #flood(geometry: Geometry): Float64Array {
     const { vertices, faces, patchOfFace } = this;
-    const normals = this.#faceNormals;
+    const [normals, breadths] = [this.#faceNormals, this.#breadths];
     const slots = geometry.areFaceTexturesUsed() ? geometry.getFaceTextures() : null;
     const tolerance = PLANE_TOLERANCE * sizeOf(vertices);
-    const found = new GrowingNumbers(new Float64Array(64));
     const pending = new Int32Array(this.faceAmount);
-    const hasArea = (face: number) =>
-      normals[face * 3] !== 0 || normals[face * 3 + 1] !== 0 || normals[face * 3 + 2] !== 0;
     const isInPlane = (face: number, seed: number, level: number) => {
       const [x, y, z] = [normals[seed * 3], normals[seed * 3 + 1], normals[seed * 3 + 2]];
       const [u, v, w] = [normals[face * 3], normals[face * 3 + 1], normals[face * 3 + 2]];
-      // A face without area looks nowhere: only its place tells.
-      if (x * u + y * v + z * w <= FLAT && hasArea(face)) return false;
+      const cosine = x * u + y * v + z * w;
+      // Of a face without area, and of a thin one that rounding has tilted, only the place tells.
+      if (cosine < 0 || (cosine <= FLAT && breadths[face] * Math.sqrt(1 - cosine * cosine) > ROUNDING)) return false;
       for (let at = face * 4; at < face * 4 + 4; at++) {
         const vertex = faces[at] * 3;
         if (vertex < 0) continue;
@@ -215,19 +220,15 @@ export class FlatPatches {
       }
       return true;
     };
-    for (let turn = 0; turn < this.faceAmount * 2; turn++) {
-      // Faces without area come last: they belong to a neighbour, if to anything.
-      const seed = turn % this.faceAmount;
-      if (patchOfFace[seed] >= 0 || (turn < this.faceAmount && !hasArea(seed)) || this.#isSeam(seed)) continue;
-      const patch = found.length / 3;
+    const ranks = breadths.map((breadth) => (breadth >= BROAD ? 0 : breadth > 0 ? 1 : 2));
+    // Faces without area come last: they belong to a neighbour, if to anything.
+    for (const seed of sortByKey(countUp(this.faceAmount), ranks, 3)) {
+      if (patchOfFace[seed] >= 0 || this.#isSeam(seed)) continue;
       const first = faces[seed * 4] * 3;
       let level = 0;
-      for (let axis = 0; axis < 3; axis++) {
-        found.push(normals[seed * 3 + axis]);
-        level += normals[seed * 3 + axis] * vertices[first + axis];
-      }
+      for (let axis = 0; axis < 3; axis++) level += normals[seed * 3 + axis] * vertices[first + axis];
       const [slot, group] = [slots?.[seed], groupOfFace(geometry, seed)];
-      patchOfFace[seed] = patch;
+      patchOfFace[seed] = seed;
       pending[0] = seed;
       for (let size = 1; size > 0; ) {
         const face = pending[--size];
@@ -238,13 +239,29 @@ export class FlatPatches {
             continue;
           if (!isInPlane(neighbour, seed, level)) continue;
           // Over a short side the patch would get a spike as long as the face.
-          if (!hasArea(neighbour) && !this.#isLongest(this.twins[side])) continue;
-          patchOfFace[neighbour] = patch;
+          if (breadths[neighbour] === 0 && !this.#isLongest(this.twins[side])) continue;
+          patchOfFace[neighbour] = seed;
           pending[size++] = neighbour;
         }
       }
     }
-    return found.finish();
+    return this.#numberPatches();
+  }
+
+  /** In the order of their first faces: lessons know what a bevel leaves by its number. */
+  #numberPatches(): Float64Array {
+    const numbers = new Int32Array(this.faceAmount).fill(NONE);
+    const normals = new GrowingNumbers(new Float64Array(64));
+    for (let face = 0; face < this.faceAmount; face++) {
+      const seed = this.patchOfFace[face];
+      if (seed < 0) continue;
+      if (numbers[seed] < 0) {
+        numbers[seed] = normals.length / 3;
+        for (let axis = 0; axis < 3; axis++) normals.push(this.#faceNormals[seed * 3 + axis]);
+      }
+      this.patchOfFace[face] = numbers[seed];
+    }
+    return normals.finish();
   }
 }
 

@@ -120,6 +120,17 @@ describe('typed values', () => {
     await expect.poll(readCube).toMatchObject({ position: [0, 50, 0], steps: steps + 5 });
   });
 
+  test.each([
+    ['to the next axis', '.transformation-panel [data-axis="x"]', [-30, 80, -50, 70, 180, 50]],
+    ['from the place to the width', '.selection-details-row:first-child [data-axis="z"]', [-40, 0, -30, 40, 100, 70]],
+  ])('Tab leads from number to number: %s', async (_, field, box) => {
+    await editor.page.locator(`${field} input[type="number"]:visible`).click();
+    for (const key of ['2', '0', 'Tab', '8', '0', 'Enter']) await editor.page.keyboard.press(key);
+    expect((await readCube()).box).toEqual(box);
+    await undo();
+    await undo();
+  });
+
   test('the keys that centre and repeat leave alone what an open tool works on', async () => {
     const { page } = editor;
     await type('.transformation-panel', 'x', '30');
@@ -148,15 +159,6 @@ describe('typed values', () => {
     await undo();
     await undo();
     expect(await readCube()).toMatchObject({ box: [-50, 0, -50, 50, 100, 50], steps });
-  });
-
-  test('beside the list of objects, Tab leads from the last field of the place to the width', async () => {
-    const { keyboard } = editor.page;
-    await editor.page.locator('.selection-details-row [data-axis="z"] input').first().click();
-    for (const key of ['2', '0', 'Tab', '8', '0', 'Enter']) await keyboard.press(key);
-    expect((await readCube()).box).toEqual([-40, 0, -30, 40, 100, 70]);
-    await undo();
-    await undo();
   });
 
   test('what would change nothing, or lead to nothing or below, is no step', async () => {
