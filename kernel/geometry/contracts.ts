@@ -48,7 +48,7 @@ export interface Group {
   _name: string;
   /** -1 for a node without a group of its own. */
   _groupId: number;
-  /** The uuid of the object that it was before it became a part, or before a step made another object of it. */
+  /** Names the drawing sheet of the object that it was before it became a part. */
   _origin: string;
   _parent: Group | null;
   _children: Group[];

@@ -38,8 +38,9 @@ test('a tree packs into its text and back', () => {
 
 test('older texts carry plain names or none, and wrong parents end at the root', () => {
   const read = new Group();
-  read.unpack('0,-1,-1+1,0,7+2,99,3,lid+');
+  read.unpack('0,-1,-1+1,0,7+2,99,3,lid, large+');
   expect(shape(read)).toEqual(['', -1, ['part7', 7], ['lid', 3]]);
+  expect(read._children[1]._origin).toBe('');
 });
 
 test.each([

@@ -21,7 +21,8 @@ function readRecord(fields: string[]): Group {
   node._ID = Number.parseInt(fields[0], 10);
   node._groupId = Number.parseInt(fields[2], 10);
   node._name = fields.length === 3 ? `part${node._groupId}` : decodeName(fields[3]);
-  node._origin = fields[4] ?? '';
+  // Behind the plain names of older files comes what they have after a comma.
+  node._origin = (fields[3]?.startsWith(NAME_MARKER) && fields[4]) || '';
   return node;
 }
 

@@ -7,7 +7,7 @@ import {
   type MetadataClash,
   targetOf,
 } from './metadataChanges';
-import { findStoredId, type ObjectCopies, redirectChange } from './objectCopies';
+import { findStoredId, type ObjectCopies, redirectChange, withId } from './objectCopies';
 import { copyPicture, findTakenPictures, redirectPictures } from './pictureCopies';
 import { listShownPictures } from './shownPictures';
 import type { ContentMetadata, ObjectRecord } from './storedContent';
@@ -109,7 +109,7 @@ export class ItemChanges {
     const objectId = crypto.randomUUID();
     const copyName = this.#nameCopy(value.name);
     this.adoptCopies({ [originalId]: { objectId, name: value.name, copyName } });
-    const copy = { ...value, uuid: objectId, name: copyName, overrideGeometryVersions: true };
+    const copy = { ...withId(value, objectId), name: copyName, overrideGeometryVersions: true };
     const addition: MetadataChange = { type: 'addObject', objectId, value: copy, before: null };
     this.#changes.set(targetOf(addition), addition);
     this.#apply(addition);

@@ -21,14 +21,20 @@ export function findShownId(copies: ObjectCopies, storedId: string): string {
   return shown === undefined ? storedId : findShownId(copies, shown);
 }
 
+/** The record under another id. Both are versions of one part, which has one drawing sheet. */
+export const withId = (record: ObjectRecord, uuid: string): ObjectRecord => ({
+  ...record,
+  uuid,
+  drawingId: record.drawingId ?? record.uuid,
+});
+
 /** The change as it applies to the copy, should there be one. */
 export function redirectChange(copies: ObjectCopies, change: MetadataChange): MetadataChange {
   const copy = 'objectId' in change ? copies[change.objectId] : undefined;
   if (!copy || !('objectId' in change)) return change;
   const { objectId, name, copyName } = copy;
   const toCopy = (record: ObjectRecord) => ({
-    ...record,
-    uuid: objectId,
+    ...withId(record, objectId),
     name: record.name === name ? copyName : record.name,
   });
   const before = change.before && toCopy(change.before);

@@ -176,6 +176,15 @@ test('a group that one window moves while another takes it apart stays whole whe
   expect(notices).toEqual(['bothKept: group']);
 });
 
+test('both versions of an object that two windows have changed keep its drawing sheet', async () => {
+  const [first, second] = await openTwoWindows('cube');
+  await storeRecord(first, { ...record('cube'), geometryTimestamp: 2 });
+  for (const geometryTimestamp of [3, 4]) await storeRecord(second, { ...record('cube'), geometryTimestamp });
+  const project = await createStorageFront().loadProjectMetadataByToken(box);
+  const drawn = Object.values(project?.objects ?? {}).map(({ uuid, drawingId = uuid }) => drawingId);
+  expect(drawn).toEqual(['cube', 'cube']);
+});
+
 const listPictures = (...ids: string[]) => ({
   customTextures: Object.fromEntries(ids.map((id, customIndex) => [id, { id, customIndex }])),
 });

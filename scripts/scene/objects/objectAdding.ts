@@ -15,7 +15,6 @@ import { uploadInTurns } from '../bufferUpload';
 import type { MainService } from '../mainService';
 import { buildPickTree } from '../pickTreeBuilding';
 import type { ObjectStates } from './objectStates';
-import { followOrigin } from './storedDrawings';
 
 export interface ObjectVersions {
   objectVersionId: number;
@@ -151,7 +150,6 @@ export class ObjectAdding {
     ensureName(mesh, 'mesh');
     settle(mesh);
     geometry._groupObject._name = mesh.name;
-    followOrigin(mesh);
     this.#register(mesh, options);
     return this.#finishMesh(mesh, options);
   }

@@ -1,8 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { makeBoxStl } from '../../exchangeFiles';
-import { countUndoSteps, dropFiles, waitForNotice, waitUntilFree } from '../../exchangeHands';
+import { countUndoSteps, undo, waitForNotice, waitUntilFree } from '../../exchangeHands';
 import { asOneMesh, boxSolid, insideOut } from '../../kernel/solids';
 import { activeTool, addSolids, applyTool, markSubtracted, pressToolbarEntry, startAfresh } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
@@ -74,10 +73,26 @@ const readGreys = (...places: Place[]) =>
     return places.map(([x, y]) => pen?.getImageData(x * (canvas?.scale ?? 0), y * (canvas?.scale ?? 0), 1, 1).data[0]);
   }, places);
 
+const select = (...names: string[]) =>
+  page.evaluate((names) => {
+    const { threejsService } = Corvane.Services;
+    threejsService.deselectAllObjects();
+    threejsService.selectObjects(threejsService.getAllRealObjects(({ name }) => names.includes(name)));
+  }, names);
+
+const post = (name: string, x: number) => ({ name, ...boxSolid([x, -10, 10], [x + 10, 50, 20]) });
+
+async function drill(): Promise<void> {
+  await page.evaluate(() => Corvane.Services.threejsService.selectAllObjects());
+  await pressToolbarEntry(page, 'Boolean', 'difference');
+  await markSubtracted(page, 'Drill');
+  await applyTool(page);
+}
+
 const near = (value: number) => expect.toSatisfy((found: number) => Math.abs(found - value) < 1, `about ${value}`);
 
 // The first: a scene that others have changed would be asked about.
-test('a copy of a project has a sheet of its own, and what lies on an open one is kept', async () => {
+test('a sheet keeps what is drawn through Undo of a hole and another one, and a copy of the project has its own', async () => {
   const saveAs = async (name: string) => {
     await page.keyboard.press('Control+Shift+S');
     await page.locator('input:focus').fill(name);
@@ -87,20 +102,28 @@ test('a copy of a project has a sheet of its own, and what lies on an open one i
     return page.evaluateHandle(() => Corvane.Services.sceneService.getCurrentSceneToken());
   };
   const countTexts = async () => (await readSheet())?.text.length;
+  const drawText = async (drawnBefore: number) => {
+    await openSheet();
+    expect(await countTexts()).toBe(drawnBefore);
+    await add('baseView2', 'text');
+  };
   await page.evaluate(() => Corvane.Services.sceneService.newBlankScene('First', { gridSize: 700, gridStep: 50 }));
-  await dropFiles(page, { name: 'box.stl', content: makeBoxStl() });
-  await page.waitForFunction(() => Corvane.Services.threejsService.getSelectedObjects().length === 1);
-  await waitUntilFree(page);
-  await openSheet();
-  for (const _ of [1, 2]) await add('baseView2', 'text');
+  await addSolids(page, BOX, post('Drill', 20));
+  await select('Box');
+  await drawText(0);
   await expect.poll(() => page.evaluate(() => localStorage.getItem('projectionsService_canvas'))).toContain('"Text"');
   await closeSheet();
+  await drill();
+  await drawText(1);
+  await closeSheet();
+  await undo(page);
+  await drill();
   const original = await saveAs('Plate');
   await saveAs('Copy');
-  await openSheet();
-  expect(await countTexts()).toBe(2);
-  await add('baseView2', 'text');
-  await closeSheet();
+  for (const drawnBefore of [2, 3]) {
+    await drawText(drawnBefore);
+    await closeSheet();
+  }
   await original.evaluate((token) => Corvane.Services.sceneService.loadScene(token, 'Plate'));
   await page.evaluate(() => Corvane.Services.threejsService.selectAllObjects());
   await openSheet();
@@ -109,13 +132,6 @@ test('a copy of a project has a sheet of its own, and what lies on an open one i
 });
 
 test('a part keeps its sheet in a group, with a hole and on its own again, and one is asked about where two meet', async () => {
-  const select = (...names: string[]) =>
-    page.evaluate((names) => {
-      const { threejsService } = Corvane.Services;
-      threejsService.deselectAllObjects();
-      threejsService.selectObjects(threejsService.getAllRealObjects(({ name }) => names.includes(name)));
-    }, names);
-  const post = (name: string, x: number) => ({ name, ...boxSolid([x, -10, 10], [x + 10, 50, 20]) });
   await addSolids(page, BOX, post('Rib', 80), post('Drill', 20));
   for (const name of ['Box', 'Rib']) {
     await select(name);
@@ -127,10 +143,7 @@ test('a part keeps its sheet in a group, with a hole and on its own again, and o
   await select('Box', 'Rib');
   await page.keyboard.press('Control+G');
   await waitForNotice(page, 'Objects grouped');
-  await page.evaluate(() => Corvane.Services.threejsService.selectAllObjects());
-  await pressToolbarEntry(page, 'Boolean', 'difference');
-  await markSubtracted(page, 'Drill');
-  await applyTool(page);
+  await drill();
   await page.keyboard.press('Control+Shift+G');
   await waitForNotice(page, 'Group taken apart');
   for (const name of ['Box', 'Rib']) {
