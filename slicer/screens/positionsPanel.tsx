@@ -39,29 +39,34 @@ const showNumber = (value: number) => String(Math.round(value));
 function Text(props: FieldProps) {
   const { model, field, label } = props;
   const input = useRef<HTMLInputElement>(null);
-  /** The placement before the first number that was accepted. */
-  const start = useRef<Placement>(undefined);
-  const before = useRef(0);
+  /** The placement before the first number that was accepted, and the text that stood for it. */
+  const start = useRef<{ placement: Placement; text: string }>(undefined);
   const rewrite = () => {
     if (input.current && !start.current) input.current.value = showNumber(model.getValue(field));
   };
   useLayoutEffect(rewrite);
   const enter = (text: string, inputType?: string) => {
+    const before = start.current ?? { placement: model.object.placement, text: showNumber(model.getValue(field)) };
     // Taken back, the number is as exact as it was.
-    const isAsBefore = inputType === 'historyUndo' && text === showNumber(before.current);
-    const number = isAsBefore ? before.current : Number.parseFloat(text.replace(',', '.'));
+    const isTakenBack = inputType === 'historyUndo' && text === before.text;
+    const number = Number.parseFloat(text.replace(',', '.'));
     const [min, max] = limitsOf(props);
-    if (number >= min && number <= max) {
-      start.current ??= model.object.placement;
+    if (!isTakenBack && number >= min && number <= max) {
+      start.current = before;
       model.onValueInput(field, number);
       // The 30 on the way to a 300 that is too large was not meant.
-    } else if (start.current) model.restore(start.current);
+    } else if (start.current) model.restore(before.placement);
   };
   // The browser's "change" would not come for a text that was rewritten meanwhile.
   const commit = () => {
     if (start.current) model.onValueChange(field);
     start.current = undefined;
     rewrite();
+  };
+  const giveUp = () => {
+    if (start.current) model.restore(start.current.placement);
+    commit();
+    input.current?.select();
   };
   return (
     <input
@@ -70,11 +75,11 @@ function Text(props: FieldProps) {
       inputMode="decimal"
       aria-label={label}
       disabled={model.isFixed(field)}
-      onFocus={() => {
-        before.current = model.getValue(field);
-      }}
       onInput={({ currentTarget, nativeEvent }) => enter(currentTarget.value, nativeEvent.inputType)}
-      onKeyDown={({ key }) => key === 'Enter' && commit()}
+      onKeyDown={({ key }) => {
+        if (key === 'Enter') commit();
+        if (key === 'Escape') giveUp();
+      }}
       onBlur={commit}
     />
   );

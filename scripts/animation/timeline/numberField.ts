@@ -28,6 +28,15 @@ export class TimelineNumberField {
       { signal },
     );
     input.addEventListener(
+      'keydown',
+      ({ key }) => {
+        if (key !== 'Escape') return;
+        this.#write();
+        input.select();
+      },
+      { signal },
+    );
+    input.addEventListener(
       'focus',
       () => {
         input.select();
@@ -59,13 +68,17 @@ export class TimelineNumberField {
 
   show(value: number): void {
     this.#value = value;
-    if (document.activeElement !== this.input) this.input.value = value.toFixed(this.options.decimals);
+    if (document.activeElement !== this.input) this.#write();
   }
 
   #take(value: number): void {
-    const { min, max = Number.POSITIVE_INFINITY, decimals, changed } = this.options;
+    const { min, max = Number.POSITIVE_INFINITY, changed } = this.options;
     this.#value = Math.min(max, Math.max(min, value));
-    this.input.value = this.#value.toFixed(decimals);
+    this.#write();
     changed(this.#value);
+  }
+
+  #write(): void {
+    this.input.value = this.#value.toFixed(this.options.decimals);
   }
 }

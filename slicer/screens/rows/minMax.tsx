@@ -19,6 +19,10 @@ function Bound({ side, id, dataSource, precision }: MinMaxProps & { side: 'Min' 
     const number = text === '' ? null : FLOAT.parseNumber(text);
     if (number !== undefined) dataSource[`set${side}`](id, number);
   };
+  const keep = () => {
+    const isOwn = dataSource[`overridden${side}`][id];
+    return () => (isOwn ? dataSource[`set${side}`](id, bound) : dataSource[`delete${side}`](id));
+  };
   return (
     <div className="bound">
       {CAPTIONS[side]}
@@ -26,6 +30,8 @@ function Bound({ side, id, dataSource, precision }: MinMaxProps & { side: 'Min' 
         aria-label={CAPTIONS[side]}
         value={bound === null ? '' : FLOAT.toText(bound, precision, dataSource[`manual${side}`][id])}
         onType={enter}
+        keep={keep}
+        mayBeEmpty
       />
       {dataSource[`overridden${side}`][id] && (
         <IconButton icon="undo" label={`Reset ${CAPTIONS[side]}`} onClick={() => dataSource[`delete${side}`](id)} />

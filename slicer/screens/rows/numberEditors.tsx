@@ -1,35 +1,9 @@
-import { type ComponentProps, useRef } from 'react';
-import type { SettingValue } from '../../settings/expression';
 import { classes, RangeInput } from '../controls/basics';
 import { Tip } from '../controls/tip';
 import { Caption, Covered, type EditorProps, labelWithUnit, TypingField } from './editorParts';
 import { FLOAT, getSliderParameters, INT, type NumberKind } from './numberTexts';
 
 type NumberProps = EditorProps & { kind: NumberKind };
-
-type FieldProps = ComponentProps<typeof TypingField> & Pick<EditorProps, 'id' | 'dataSource'>;
-
-/** Left empty, it gives the setting back what it had: the digit that went last was not meant. */
-function NumberField({ id, dataSource, onType, ...rest }: FieldProps) {
-  const before = useRef<{ value: SettingValue; isOwn: boolean | undefined }>(undefined);
-  const end = (text: string) => {
-    const held = before.current;
-    before.current = undefined;
-    if (text !== '' || !held || held.value === dataSource.values[id]) return;
-    if (held.isOwn) dataSource.setValue(id, held.value);
-    else dataSource.deleteValue(id);
-  };
-  return (
-    <TypingField
-      {...rest}
-      onType={(text) => {
-        before.current ??= { value: dataSource.values[id], isOwn: dataSource.overriddenValues[id] };
-        onType(text);
-      }}
-      onEnd={end}
-    />
-  );
-}
 
 /** A setting's number and bounds as texts, and the field that edits it. */
 function showNumber({ id, settingDescription, dataSource, disabled, precision, kind }: NumberProps) {
@@ -44,15 +18,18 @@ function showNumber({ id, settingDescription, dataSource, disabled, precision, k
     const number = kind.parseNumber(text);
     if (number !== undefined) dataSource.setValue(id, number);
   };
+  const keep = () => {
+    const [number, isOwn] = [dataSource.values[id], dataSource.overriddenValues[id]];
+    return () => (isOwn ? dataSource.setValue(id, number) : dataSource.deleteValue(id));
+  };
   const field = (
-    <NumberField
-      id={id}
-      dataSource={dataSource}
+    <TypingField
       aria-label={settingDescription.label}
       aria-invalid={isOutOfRange}
       disabled={disabled}
       value={value}
       onType={enter}
+      keep={keep}
     />
   );
   return { value, min, max, isOutOfRange, valueToString, enter, field };
