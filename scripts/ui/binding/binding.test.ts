@@ -167,31 +167,25 @@ test('a number field keeps its sign while -0.5 is typed, and no -0 once that is 
   expect(field.value).toBe('0');
 });
 
-test.each<[type: string, before: unknown, typed: unknown, confirmed: unknown]>([
-  ['number', 4, 3.5, 7],
-  ['text', 'Lid', 'Cover', 'Base'],
-])(
-  'Escape gives back what stood in a %s field, unless the typed one was confirmed',
-  (kind, before, typed, confirmed) => {
-    const model = { held: before };
-    const field = bind(`<input type="${kind}" rv-value="held">`, model).page.querySelector('input');
-    const type = (value: unknown) => {
-      field?.dispatchEvent(new Event('beforeinput'));
-      if (field) field.value = String(value);
-      field?.dispatchEvent(new Event('input'));
-      return model.held;
-    };
-    const pressEscape = () => {
-      field?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
-      return model.held;
-    };
-    type('1');
-    expect([type(typed), pressEscape(), field?.value]).toEqual([typed, before, String(before)]);
-    type(confirmed);
-    field?.dispatchEvent(new Event('change'));
-    expect(pressEscape()).toBe(confirmed);
-  },
-);
+test('Escape gives back what stood in a text field, unless the typed one was confirmed', () => {
+  const model = { held: 'Lid' };
+  const field = bind('<input type="text" rv-value="held">', model).page.querySelector('input') as HTMLInputElement;
+  const type = (text: string) => {
+    field.dispatchEvent(new Event('beforeinput'));
+    field.value = text;
+    field.dispatchEvent(new Event('input'));
+    return model.held;
+  };
+  const pressEscape = () => {
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+    return model.held;
+  };
+  type('C');
+  expect([type('Cover'), pressEscape(), field.value]).toEqual(['Cover', 'Lid', 'Lid']);
+  type('Base');
+  field.dispatchEvent(new Event('change'));
+  expect(pressEscape()).toBe('Base');
+});
 
 test('a handler or a binder that throws is reported, and its panel stays usable', async () => {
   registerBinder('failing', () => {

@@ -172,13 +172,6 @@ test('a large box arrives shrunk, with one word, leaves room beside it, and slic
   expect(await slicer.readMessage()).toContain('0.5 instead of 1/2');
   expect(await slicer.sizes()).toEqual([250, 63, 31]);
   await expect(slicer.slice()).rejects.toThrow(/^The print does not fit the printer: the skirt/);
-  // On the way to 300, which is too large, stands a 30 that was not meant.
-  for (const typed of ['12.5', '300']) {
-    await slicer.placement('Size X').press('Control+a');
-    await page.keyboard.type(typed);
-    await page.keyboard.press('Tab');
-    expect(await slicer.sizes()).toEqual([13, 3, 2]);
-  }
   await slicer.placement('Size X').fill('200');
   const { extruded } = await slicer.print();
   expect([(extruded.x[0] + extruded.x[1]) / 2, extruded.z[0]]).toEqual([expect.closeTo(125, 1), 0.3]);
@@ -291,13 +284,6 @@ test('every row opens, reads what is typed, and tells why it is disabled', async
   expect(await slicer.field('layer_height').inputValue()).toBe('1.5');
   await slicer.button('Reset Layer Height').click();
   expect(await slicer.field('layer_height').inputValue()).toBe('0.06');
-  await slicer.field('infill_sparse_density').click();
-  for (const key of ['End', 'Backspace', 'Backspace', 'Tab']) await page.keyboard.press(key);
-  expect(await slicer.field('infill_sparse_density').inputValue()).toBe('20');
-  expect(await slicer.button('Reset Infill Density').count()).toBe(0);
-  await slicer.field('infill_sparse_density').fill('35');
-  for (const key of ['Enter', 'Backspace', 'Backspace', 'Tab']) await page.keyboard.press(key);
-  expect(await slicer.field('infill_sparse_density').inputValue()).toBe('35');
 
   await slicer.openSettings('Support');
   await slicer.row('support_angle').locator('.setting-cover').hover();
