@@ -80,6 +80,8 @@ test('parts have their sheets again when their group is taken apart, and those o
   storeDrawingOf([pieces[1]], ['copy']);
   const again = takeApart(group, plate, bolt);
   expect([read(bolt), read(again[1])]).toEqual([['part'], ['copy']]);
+  removeDrawingOf([again[1]]);
+  expect(read(takeApart(group, plate, bolt)[1])).toBeUndefined();
 });
 
 test('entries that name the one whose sheet they show go on with it, each on its own', () => {

@@ -14,7 +14,7 @@ const DRAWING_ID = 'drawingId';
 export interface ProjectionDrawingEntry {
   /** The drawing ids of the objects. */
   key: string;
-  /** None for a sheet that was given up. */
+  /** None for a sheet that was given up: one from before the scene was a project, or of a copied group, would show again. */
   data?: unknown;
   /** In lists of earlier versions: the key of the sheet that is shown until this one is changed. */
   from?: string;
@@ -103,9 +103,7 @@ export function storeDrawingOf(objects: Drawn, data: object | null): boolean {
     .map((entry) => ({ key: entry.key, data: shown, project }));
   const replaced = new Set([key, ...followers.map((entry) => entry.key)]);
   const others = [...entries.filter((entry) => entry.project !== project || !replaced.has(entry.key)), ...followers];
-  // One from before the scene was a project would show again.
-  const isTold = data || findEntry(others, key);
-  return writeDrawings(isTold ? [...others, { key, data, project }] : others);
+  return writeDrawings([...others, { key, data, project }]);
 }
 
 export function removeDrawingOf(objects: Drawn): void {
