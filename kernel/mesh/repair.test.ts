@@ -33,6 +33,12 @@ test('a vertex on a neighbour’s side is built into that neighbour', async () =
 test.each([
   ['a box in another', [makeBox(10), makeBox(4, 3, 3, 3)], 6, 1000],
   ['two boxes that touch, in sight of a third', [makeBox(4), makeBox(4, 10), makeBox(4, 14)], 16, 192],
+  [
+    'a box that looks at the seam of two, 1/8 inch wide',
+    [makeBox(3.175), makeBox(3.175, 25.4, -1.5875, 0.5), makeBox(3.175, 25.4, 1.5875, 0.5)],
+    16,
+    expect.closeTo(3 * 3.175 ** 3),
+  ],
   ['a box whose walls have two sides', [makeBox(10), makeBox(-10, 10, 10, 10)], 6, 1000],
 ])('the walls inside a solid go, those outside stay: %s', async (_, boxes, faces, volume) => {
   const [solid, ...others] = await Promise.all(boxes);
