@@ -108,8 +108,8 @@ function takeBack(input: HTMLInputElement, binding: Binding): void {
     input.value = before;
     keep();
     input.dispatchEvent(new Event('input', { bubbles: true }));
-    // A key would be added to it.
-    input.select();
+    // A key would be added to it. What is left already must not take the focus back.
+    if (input.matches(':focus')) input.select();
   };
   listen(binding, 'beforeinput', () => {
     before ??= input.value;

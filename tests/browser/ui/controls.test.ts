@@ -144,6 +144,13 @@ test('a double click marks a negative number with its minus, also where it has j
   }
 });
 
+test('Tab leads on from a number that was deleted', async () => {
+  await show('<input type="number" rv-value="width"><input type="number" rv-value="depth">', { width: 3, depth: 4 });
+  await page.locator('#shown-markup input').first().focus();
+  for (const key of ['Control+a', 'Backspace', 'Tab', '7']) await page.keyboard.press(key);
+  expect([await readModel('width'), await readModel('depth')]).toEqual([3, 7]);
+});
+
 test('controls are read out by the text before them in their row', async () => {
   await show(
     `<div rv-each-row="rows"><label>{row.name}</label><input type="text" rv-bootstrap-slider="row.size" data-slider-max="10">
