@@ -258,10 +258,10 @@ export class DrawingProfile implements DrawingTarget {
   }
 }
 
-/** An arc that stands evenly over the mirror would be drawn twice. */
-function isOwnImage({ _v0, _v2 }: ProfileArc, mirror: Mirror, reach: number): boolean {
-  const image = mirror.getSymmetricalPoint(_v0);
-  return image.distanceTo(_v2) <= reach && image.distanceTo(_v0) > reach;
+/** An arc that lies in the mirror, or stands evenly over it, would be drawn twice. */
+function isOwnImage({ _v0, _v1, _v2 }: ProfileArc, mirror: Mirror, reach: number): boolean {
+  const isImageOf = (one: Vector3, other: Vector3) => mirror.getSymmetricalPoint(other).distanceTo(one) <= reach;
+  return isImageOf(_v0, _v0) ? isImageOf(_v1, _v1) && isImageOf(_v2, _v2) : isImageOf(_v2, _v0);
 }
 
 /** Without tips whose sides would become the same edge: an outline would be no loop any more. */

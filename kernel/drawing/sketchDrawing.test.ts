@@ -278,6 +278,32 @@ describe('lines', () => {
     expect(new Set(meetings)).toEqual(new Set(pieces > 1 ? [0] : []));
   });
 
+  test('with symmetry, an arc whose middle is typed just beside the mirror meets its image in one point', () => {
+    const { type, enter, drawing, geometry } = startSketch('arcDrawing', { type: '3point', edges: 15 });
+    drawing.setSymmetry({ symmetry: true, symmetryAxis: 'x' });
+    for (const [x, z] of [
+      [40, 0],
+      [-4, -30],
+      [-33, 0],
+    ]) {
+      type('x', x);
+      type('z', z);
+      enter();
+    }
+    const ends = geometry()
+      .getArcs()
+      .flatMap(({ vertexIds: [start, , end] }) => [start, end]);
+    expect(new Set(ends).size).toBe(5);
+  });
+
+  test('an arc that lies in the mirror is drawn once', () => {
+    const { click, drawing, floor, geometry } = startSketch('arcDrawing', { type: '3point', edges: 20 });
+    drawing.setSymmetry({ symmetry: true, symmetryAxis: 'y' });
+    floor.setOffsetAndRotation(350, 0, 0);
+    click([30, 0], [0, -30], [-20, 0]);
+    expect(geometry().getArcAmount()).toBe(1);
+  });
+
   test('beside the mirror, a step of length stays whole', () => {
     const { click, drawing, points } = startSketch();
     drawing.setSymmetry({ symmetry: true, symmetryAxis: 'x' });

@@ -121,8 +121,15 @@ class Crossings {
   /** Arcs that are drawn at once are pieces of one and of its mirror image. */
   joinImages(arcs: readonly ArcStrand[]): this {
     for (const [at, arc] of arcs.entries()) {
-      for (const image of arcs.slice(at + 1))
-        for (const meeting of findMeetings(arc, image)) this.#joinAt(meeting, arc, image);
+      for (const image of arcs.slice(at + 1)) {
+        for (const meeting of findMeetings(arc, image)) {
+          const own = arc.vertexNear(meeting.point, this.rule.reach);
+          const mirrored = image.vertexNear(meeting.point, this.rule.reach);
+          // Two vertices, one on each side of the mirror, would leave a gap.
+          const areTwo = own !== undefined && mirrored !== undefined && own !== mirrored;
+          this.#joinAt(meeting, arc, image, areTwo ? EXACT : this.rule.reach);
+        }
+      }
     }
     return this;
   }
@@ -132,8 +139,8 @@ class Crossings {
     return arcs.filter((arc) => arc.isChanged).flatMap((arc) => arc.cutIntoPieces(this.welder));
   }
 
-  #joinAt({ point, cuttingSegment, cutSegment }: Crossing, cutter: Strand, cut: Strand): void {
-    const { reach, snapsToCutter, takesVertex } = this.rule;
+  #joinAt({ point, cuttingSegment, cutSegment }: Crossing, cutter: Strand, cut: Strand, reach = this.rule.reach): void {
+    const { snapsToCutter, takesVertex } = this.rule;
     const ofCut = cut.vertexNear(point, reach);
     if (ofCut !== undefined && takesVertex === 'never') return;
     const ofCutter = snapsToCutter ? cutter.vertexNear(point, reach) : undefined;
