@@ -9,5 +9,6 @@ export default defineConfig({
     // A busy machine gives a test a tenth of a core.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
   },
 });

@@ -60,11 +60,11 @@ test('a browser that ends with its last window stays closed; the windows of one 
 
   const window = await windows.open(options);
   void window.close();
-  await vi.waitFor(() => expect(lastClosed).toHaveBeenCalledOnce());
+  await expect.poll(() => lastClosed).toHaveBeenCalledOnce();
   expect([window.isClosed, browsers.length]).toEqual([true, 1]);
 
   await windows.open(options);
   browsers[1]?.end();
-  await vi.waitFor(() => expect(recovered).toHaveBeenCalledOnce());
+  await expect.poll(() => recovered).toHaveBeenCalledOnce();
   expect([windows.count, browsers.length]).toEqual([1, 3]);
 });

@@ -140,7 +140,7 @@ test.each([
   log.beginActionForUndo('deleteObject').objectsRemoved(cube).captureCurrentSelection().operationCompleted();
   selection = [];
   objects.clear();
-  if (!isBroken) await vi.waitFor(() => expect(database.records.size).toBe(1));
+  if (!isBroken) await expect.poll(() => database.records.size).toBe(1);
   await undoRedoService.undo();
   const restored = objects.get(cube.uuid) as Mesh;
   expect(arraysOf(restored)).toEqual(before);

@@ -86,11 +86,11 @@ test('closing waits for changes that are still being put together, saves once an
   level.pendingChangesCount = 1;
   close();
   close();
-  await vi.waitFor(() => expect(monitors.size).toBe(1));
+  await expect.poll(() => monitors.size).toBe(1);
   expect(save).not.toHaveBeenCalled();
   level.pendingChangesCount = 0;
   for (const monitor of [...monitors]) monitor();
-  await vi.waitFor(() => expect(bridge.quit).toHaveBeenCalledOnce());
+  await expect.poll(() => bridge.quit).toHaveBeenCalledOnce();
   expect([save.mock.calls.length, monitors.size]).toEqual([1, 0]);
 });
 
@@ -104,18 +104,18 @@ test('closing waits for an import that is under way; closing again asks whether 
   );
   close();
   close();
-  await vi.waitFor(() => expect(confirmAction).toHaveBeenCalledOnce());
+  await expect.poll(() => confirmAction).toHaveBeenCalledOnce();
   expect(bridge.quit).not.toHaveBeenCalled();
   const signal = confirmAction.mock.lastCall?.[0].signal;
   endWork();
-  await vi.waitFor(() => expect(signal?.aborted).toBe(true));
-  await vi.waitFor(() => expect(bridge.quit).toHaveBeenCalledOnce());
+  await expect.poll(() => signal?.aborted).toBe(true);
+  await expect.poll(() => bridge.quit).toHaveBeenCalledOnce();
 });
 
 test('with nothing to save the program ends at once', async () => {
   level.unsavedChangesCount = 0;
   close();
-  await vi.waitFor(() => expect(bridge.quit).toHaveBeenCalledOnce());
+  await expect.poll(() => bridge.quit).toHaveBeenCalledOnce();
   expect(save).not.toHaveBeenCalled();
   level.unsavedChangesCount = 1;
 });
@@ -197,8 +197,8 @@ test('files of the same moment ask once and come into one project, also after so
   };
   confirmLeavingScene.mockResolvedValueOnce(false);
   handOver('x1', 'x2');
-  await vi.waitFor(() => expect(warning.mock.calls).toEqual([['sharing/fileNeedsProject']]));
+  await expect.poll(() => warning.mock.calls).toEqual([['sharing/fileNeedsProject']]);
   handOver('x3', 'x4');
-  await vi.waitFor(() => expect(importFile.mock.calls).toEqual([['x3'], ['x4']]));
+  await expect.poll(() => importFile.mock.calls).toEqual([['x3'], ['x4']]);
   expect([newBlankScene.mock.calls.length, confirmLeavingScene.mock.calls.length]).toEqual([1, 2]);
 });

@@ -13,11 +13,11 @@ test('a profile whose first save failed is saved by the next, and only once howe
   });
   const profiles = new ProfilesStorage();
   profiles.store('lights', '', 'Studio', { sun: 1 });
-  await vi.waitFor(() => expect(user.notices).toEqual(['render/profiles/notSaved Studio']));
+  await expect.poll(() => user.notices).toEqual(['render/profiles/notSaved Studio']);
   profiles.store('lights', 'Studio', 'Studio', { sun: 2 });
   profiles.store('lights', 'Studio', 'Hall', { sun: 3 });
   profiles.store('lights', 'Hall', 'Hall', { sun: 4 });
-  await vi.waitFor(() => expect(update).toHaveBeenCalledTimes(2));
+  await expect.poll(() => update).toHaveBeenCalledTimes(2);
   expect([add.mock.calls.length, profiles.list('lights')]).toEqual([2, ['Hall']]);
   expect(profiles.load('lights', 'Hall')).toMatchObject({ sun: 4 });
 });
@@ -36,7 +36,7 @@ test('a profile that is deleted while its saves wait for an answer does not come
   profiles.store('lights', '', 'Studio', { sun: 1 });
   profiles.store('lights', 'Studio', 'Studio', { sun: 2 });
   profiles.remove('lights', 'Studio');
-  await vi.waitFor(() => expect(user.notices).toContain('render/profiles/deleted Studio'));
+  await expect.poll(() => user.notices).toContain('render/profiles/deleted Studio');
   expect([profiles.list('lights'), stored, deleted.mock.calls.length]).toEqual([[], 1, 1]);
 });
 
@@ -54,7 +54,7 @@ test('two profiles never share a name, whether saved, renamed or found in the st
   await profiles.init();
   // The second is asked for before the storage has answered the first.
   const added = [10, 20].map((altitude) => profiles.store('world', '', 'Noon', { altitude }));
-  await vi.waitFor(() => expect(profiles.list('world')).toHaveLength(4));
+  await expect.poll(() => profiles.list('world')).toHaveLength(4);
   expect(added).toEqual(['Noon (2)', 'Noon (3)']);
   const renamed = added.map((name) => profiles.store('world', name, 'Dusk', { altitude: 5 }));
   expect(renamed).toEqual(['Dusk', 'Dusk (1)']);

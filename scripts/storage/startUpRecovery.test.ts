@@ -118,7 +118,7 @@ test('a picture taken after the last save is sent at the next start without a qu
   const next = openWindow('next', true);
   expect((await next.checkForUnsavedTransactions()).hasUnsavedTransactions).toBe(false);
   await next.clearUnsavedTransactionsBuffer();
-  await vi.waitFor(async () => expect(await browserRecords.count('contentChangeTransactions')).toBe(0));
+  await expect.poll(() => browserRecords.count('contentChangeTransactions')).toBe(0);
   expect(harness.requests.at(-1)?.path).toMatch(/commit$/);
   expect(await see()).toEqual(['cube:first:0']);
 });

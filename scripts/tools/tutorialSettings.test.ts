@@ -49,7 +49,7 @@ test('only what the step waits for is open, and other changes go back', () => {
 test('auto-play writes the awaited values, computes and reports', async () => {
   const { follower, played, validateParameters } = follow(STEP);
   Services.eventManagerService.Tutorial.SetToolParametersFromAutoPlay.broadcast();
-  await vi.waitFor(() => expect(played).toHaveBeenCalledOnce());
+  await expect.poll(() => played).toHaveBeenCalledOnce();
   expect(validateParameters).toHaveBeenCalledWith({ width: 10, height: 2, depth: 3 });
   follower.stop();
 });

@@ -22,7 +22,7 @@ test('objects that two windows load at once stand beside each other in both', as
   for (const id of ['bar', 'hook']) await filesStorage.write({ id, files: {}, error: null });
   const plate = plateOf({ machine_width: 220, machine_depth: 220, machine_height: 250 });
   const windows = [1, 2].map(() => new ObjectsManager(null, () => plate));
-  await vi.waitFor(() => expect(windows.map(({ objects }) => objects.length)).toEqual([2, 2]));
+  await expect.poll(() => windows.map(({ objects }) => objects.length)).toEqual([2, 2]);
   for (const { objects } of windows) {
     const [bar, hook] = objects.map(({ object }) => new Box3().setFromObject(object, true));
     expect(bar.intersectsBox(hook)).toBe(false);

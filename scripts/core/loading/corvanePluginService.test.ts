@@ -76,10 +76,10 @@ test('what a full disk has refused is stored with the next change that it takes'
     throw new DOMException('', 'QuotaExceededError');
   });
   service.setPanelSettings('grid', { size: 300 });
-  await vi.waitFor(() => expect(reportAppError).toHaveBeenCalled());
+  await expect.poll(() => reportAppError).toHaveBeenCalled();
   put.mockRestore();
   service.setPanelSettings('brush', { radius: 9 });
-  await vi.waitFor(async () => expect((await start()).getPanelSettings('grid')).toMatchObject({ size: 300 }));
+  await expect.poll(async () => (await start()).getPanelSettings('grid')).toMatchObject({ size: 300 });
 });
 
 test('restoring lasts until the restart, resetting for good', async () => {
