@@ -138,6 +138,8 @@ export interface DrawingMode extends Object3D {
   _lastSymmetricalPoint: Vector3 | null;
   /** The stroke stays in the plane of its first point. */
   readonly _keepPlane: boolean;
+  /** In the scene: the plane of the stroke turns about it with the surface under the pointer, until the last click. */
+  readonly planePivot: Vector3 | undefined;
   /** The next point takes angle steps and the Shift lock. */
   _allowAnglePrecision: boolean;
   readonly dragKind: DragKind;

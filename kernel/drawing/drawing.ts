@@ -116,11 +116,6 @@ export abstract class Drawing extends HiddenObject3D {
   abstract beginDrawingStroke(): void;
   abstract finishDrawingStroke(): void;
 
-  /** About this point the plane of a stroke turns with the surface under the pointer, until the last click. */
-  protected get turningPoint(): Vector3 | undefined {
-    return undefined;
-  }
-
   // Its run
 
   start(): void {
@@ -299,7 +294,7 @@ export abstract class Drawing extends HiddenObject3D {
     const taught = host.tutorial.isPlaying ? host.tutorial.findClick(place) : undefined;
     const found = taught ? undefined : this.#find(place, false);
     this.#highlight(found && this.planeOf(found.hit.object));
-    if (taught && this.turningPoint) this.#layTaughtPlane(taught);
+    if (taught && mode?.planePivot) this.#layTaughtPlane(taught);
     if (taught) mode?.showPreview({ point: taught.point, snap: 'none', isPressed: false });
     else if (found) mode?.showPreview(found);
     else mode?.hidePreview();
@@ -384,10 +379,10 @@ export abstract class Drawing extends HiddenObject3D {
   }
 
   #layTaughtPlane(taught: TaughtClick): void {
-    const { turningPoint } = this;
+    const pivot = this.mode?.planePivot;
     // In older lessons the last click has no say in the plane, and one normal.
-    if (turningPoint && taught.faceNormals.length < 2) return;
-    this.setStrokePlane(turningPoint ?? taught.point, taught.planeNormal);
+    if (pivot && taught.faceNormals.length < 2) return;
+    this.setStrokePlane(pivot ?? taught.point, taught.planeNormal);
     this.surface = this.findTaughtSurface(taught);
   }
 
@@ -400,7 +395,7 @@ export abstract class Drawing extends HiddenObject3D {
     const { mode } = this;
     if (!mode) return;
     this.#isPressed = true;
-    if (!mode._keepPlane || this.turningPoint) choosePlane();
+    if (!mode._keepPlane || mode.planePivot) choosePlane();
     mode.showPreview(cursor);
     this.#write(() => {
       if (mode.beginsStroke) this.beginDrawingStroke();
@@ -535,7 +530,7 @@ export abstract class Drawing extends HiddenObject3D {
   #find(place: PointerPlace, isDrag: boolean): Found | undefined {
     const hit = this.#cast(place, isDrag);
     if (!hit) return undefined;
-    if (this.turningPoint && !this.host.tutorial.isPlaying) this.choosePlane(hit);
+    if (this.mode?.planePivot && !this.host.tutorial.isPlaying) this.choosePlane(hit);
     const cursor = this.#snapping.place(hit, isDrag);
     this.#under = hit;
     this.#hovered.copy(cursor.point);

@@ -78,6 +78,10 @@ export abstract class BaseMode extends HiddenObject3D implements DrawingMode {
     return 'length';
   }
 
+  get planePivot(): Vector3 | undefined {
+    return undefined;
+  }
+
   get beginsStroke(): boolean {
     return this._lastPoint === null && this._prevPoint === null;
   }

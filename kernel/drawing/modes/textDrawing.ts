@@ -37,6 +37,11 @@ function thinOut(outline: IntegerPath): IntegerPath {
 export class TextDrawing extends TwoPointShape {
   protected readonly actionName = 'draw text';
 
+  /** On an object it lies between the surfaces at both of its ends. */
+  override get planePivot(): Vector3 | undefined {
+    return this.drawing.isOnObject && this._lastPoint ? this.toScene(this._lastPoint) : undefined;
+  }
+
   protected describeStage(): Stage {
     const isOpen = this._lastPoint !== null;
     return {
