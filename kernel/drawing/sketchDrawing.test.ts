@@ -404,6 +404,19 @@ test.each<[string, DrawingModeId, clicks: number[], amount: number]>([
   expect(edges()).toHaveLength(amount);
 });
 
+test('an outline stays closed where a curve passes close by its corner', () => {
+  const { click, drawing, edges, floor } = startSketch('splineDrawing');
+  click([-40, 0], [40, 0]);
+  const corners = [
+    [0, 0.01],
+    [20, -20],
+    [-20, -20],
+  ];
+  drawing.target.addShapes([outlineThrough(floor, corners)], { plane: floor });
+  const ends = edges().flat();
+  expect(ends.filter((id) => ends.filter((other) => other === id).length !== 2)).toEqual([]);
+});
+
 test('angles can be typed after Enter on a tilted plane, and stay in it', () => {
   const { drawing, enter, floor, move, points, type } = startSketch();
   floor.setOffsetAndRotation(100, 30, 0);

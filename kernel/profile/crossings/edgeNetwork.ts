@@ -67,8 +67,19 @@ export class EdgeNetwork {
   #cutCurves(edge: number, path: number[]): void {
     const { sketch } = this;
     if (sketch.getSplineAmount() + sketch.getArcAmount() === 0) return;
+    const known = [...path];
     intersectSplinesUsingEdge(sketch, edge, path);
     if (intersectArcsUsingEdge(sketch, edge, path)) sketch.drawGeometry();
+    // A curve close by a corner crosses one of its two sides only.
+    const { a, b } = sketch.getEdges()[edge];
+    const isMet = (vertex: number) =>
+      !known.includes(vertex) && (this.#areJoined(a, vertex) || this.#areJoined(vertex, b));
+    path.splice(0, path.length, ...path.filter((vertex) => !isMet(vertex)));
+  }
+
+  #areJoined(a: number, b: number): boolean {
+    const edge = this.#pairToEdge[this.#pairs.find(a, b)];
+    return edge !== undefined && !this.#isGone[edge];
   }
 
   /** Enters the new edges into the grid; those that are there already, or have one end only, go. */
