@@ -1,7 +1,9 @@
 import { type Color, Vector3 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
+import { EPSILON } from '../base/constants';
 import { THREEkv } from '../base/namespace';
 import type * as contracts from '../geometry/contracts';
+import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { placeInScene } from '../geometry/meshElements';
 import { Profile } from '../geometry/profile';
 import { arcPointsFrom3Vertices } from '../geometry/sketch/arcPoints';
@@ -10,6 +12,8 @@ import { ProfileGeometry } from '../geometry/sketch/profileGeometry';
 import { EdgeNetwork } from '../profile/crossings/edgeNetwork';
 import { checkLastPrimitiveIntersection, cutWithSpline } from '../profile/crossings/lastPrimitive';
 import { joins } from '../profile/edgePaths';
+import { findCrossings } from '../profile/fill/knots';
+import type { Point2 } from '../profile/fill/triangulate';
 import type { PathSet } from '../profile/outlines/paths';
 import { placePathPoint } from '../profile/planes/planeUtils';
 import { append, appendEdge } from '../profile/profileBuilder';
@@ -143,7 +147,7 @@ export class DrawingProfile implements DrawingTarget {
   addArc(arc: ProfileArc, { surface, isTyped }: Partial<StrokePlace> = {}): void {
     if (surface) {
       const line = arcPointsFrom3Vertices(arc._v0, arc._v1, arc._v2, arc.smoothness);
-      this.#addChains([wrapLine(surface.mesh, line, surface.normal)]);
+      this.#addChains([wrapLine(surface.mesh, line, surface.normal)], surface.normal);
       return;
     }
     const reach = isTyped ? SAME : NEAR;
@@ -158,7 +162,7 @@ export class DrawingProfile implements DrawingTarget {
   addShapes(outlines: PathSet, { plane, surface, isTyped }: StrokePlace): void {
     if (surface) {
       const loops = outlines.map((outline) => outline.map((point) => placePathPoint(point, plane, new Vector3())));
-      this.#addChains(wrapOutlines(surface.mesh, loops, surface.normal));
+      this.#addChains(wrapOutlines(surface.mesh, loops, surface.normal), surface.normal);
       return;
     }
     const { mirror } = this;
@@ -204,10 +208,21 @@ export class DrawingProfile implements DrawingTarget {
     return placeInScene(this._profile, id);
   }
 
-  /** Lines that end where they end; near points become one vertex. */
-  #addChains(chains: readonly (readonly Vector3[])[]): void {
+  /** Lines that end where they end; near points become one vertex, unless sides of a thin letter would cross then. */
+  #addChains(chains: readonly (readonly Vector3[])[], normal: Vector3): void {
     const stroke = this.#startStroke(this.#findVertices(), APART);
-    this.addEdges(chains.flatMap((chain) => stroke.draw(cutThinTips(chain))));
+    const sides = chains.flatMap((chain) => stroke.draw(cutThinTips(chain)));
+    this.addEdges(this.#areCrossing(sides, normal) ? chains.flatMap((chain) => stroke.draw(chain, EPSILON)) : sides);
+  }
+
+  /** As seen against the normal. */
+  #areCrossing(sides: readonly Side[], normal: Vector3): boolean {
+    const plane = new IntersectionPlane(false).setFromPointAndNormal(new Vector3(), normal);
+    const flat = (id: number): Point2 => {
+      const { x, y } = plane.projectPoint(this.#placeOf(id));
+      return [x, y];
+    };
+    return findCrossings(sides.map(([a, b]) => [flat(a), flat(b)])).next().done === false;
   }
 
   #findVertices(): NearVertices {

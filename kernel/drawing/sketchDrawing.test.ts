@@ -574,6 +574,19 @@ test.each([
     ],
     6,
   ],
+  [
+    'a thin place whose sides would cross without a corner',
+    [
+      [-30, 45],
+      [-20, 45],
+      [-19.95, 44.95],
+      [-10, 44.95],
+      [-10, 45.2],
+      [-15, 44.96],
+      [-20, 45.2],
+    ],
+    7,
+  ],
 ])('laid on an object, an outline with %s stays a closed loop', async (_, corners, amount) => {
   const { drawing, edges, floor, points } = startSketch();
   const wedge = await makeBox(100);

@@ -14,6 +14,16 @@ const turnOf = (a: Point2, b: Point2, c: Point2) =>
 const areCrossing = (a: Point2, b: Point2, c: Point2, d: Point2) =>
   turnOf(a, b, c) * turnOf(a, b, d) < 0 && turnOf(c, d, a) * turnOf(c, d, b) < 0;
 
+/** The later and the earlier side of each pair that cross, and not only touch, each other. */
+export function* findCrossings(sides: readonly (readonly [Point2, Point2])[]): Generator<[number, number]> {
+  const grid = new BoxGrid();
+  for (const [side, [from, to]] of sides.entries()) {
+    const box = new Box3().expandByPoint(corner.set(...from, 0)).expandByPoint(corner.set(...to, 0));
+    for (const other of grid.find(box)) if (areCrossing(from, to, ...sides[other])) yield [side, other];
+    grid.add(box);
+  }
+}
+
 /**
  * Per side of the loop 1 when it belongs to a knot: from a side to one that crosses it, the shorter way round. None in a
  * loop that is one great tangle.
@@ -21,17 +31,10 @@ const areCrossing = (a: Point2, b: Point2, c: Point2, d: Point2) =>
 function markKnots(points: readonly Point2[]): Uint8Array {
   const count = points.length;
   const isTangled = new Uint8Array(count);
-  const sides = new BoxGrid();
-  for (const [side, [x, y]] of points.entries()) {
-    const [endX, endY] = points[(side + 1) % count];
-    const box = new Box3().expandByPoint(corner.set(x, y, 0)).expandByPoint(corner.set(endX, endY, 0));
-    for (const other of sides.find(box)) {
-      if (!areCrossing(points[side], points[(side + 1) % count], points[other], points[other + 1])) continue;
-      const [from, length] = side - other <= count / 2 ? [other, side - other] : [side, count + other - side];
-      if (length >= MOST_CORNERS - 1) return new Uint8Array(count);
-      for (let step = 0; step <= length; step++) isTangled[(from + step) % count] = 1;
-    }
-    sides.add(box);
+  for (const [side, other] of findCrossings(points.map((point, at) => [point, points[(at + 1) % count]]))) {
+    const [from, length] = side - other <= count / 2 ? [other, side - other] : [side, count + other - side];
+    if (length >= MOST_CORNERS - 1) return new Uint8Array(count);
+    for (let step = 0; step <= length; step++) isTangled[(from + step) % count] = 1;
   }
   return isTangled;
 }
