@@ -19,10 +19,7 @@ function isSomethingUnderWay(): boolean {
   return dynamicTransform.chosen() || complexTransform.chosen() || mainService.getTransformations()._transforming;
 }
 
-function stopPicking(): boolean {
-  const { transformationsService, snapToolService, alignToolService } = Services;
-  return [transformationsService, snapToolService, alignToolService].some((tool) => tool.stopPicking());
-}
+const stopPicking = (): boolean => Services.toolsAPI.activeTool()?.getToolService().stopPicking?.() === true;
 
 /** Regions first; their object stays selected until the next time. */
 function clearSelection(): void {

@@ -68,7 +68,8 @@ function finalize(): unknown {
     return undefined;
   }
   const { complexTransform } = toolsAPI;
-  return hasToolEnded(complexTransform.hasNothingToApply() ? dropChanges('toolUI') : complexTransform.trySaveChanges());
+  const isOnlyDiscarded = complexTransform.onlyEnding() === 'discardChanges';
+  return hasToolEnded(isOnlyDiscarded ? dropChanges('toolUI') : complexTransform.trySaveChanges());
 }
 
 function useLastTool(): unknown {

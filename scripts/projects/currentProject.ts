@@ -145,7 +145,7 @@ export function checkNoComplexTransform(warn = false): boolean {
 /** Asks before a scene goes that is in no project yet, or a picture that no tool can apply. */
 export async function mayLeaveScene(state: CurrentProject): Promise<boolean> {
   const { target } = state;
-  const losesToolChanges = !state.isStored() || Services.toolsAPI.complexTransform.hasNothingToApply();
+  const losesToolChanges = !state.isStored() || Services.toolsAPI.complexTransform.onlyEnding() === 'discardChanges';
   const isLost = state.hasUnsavedWork() || (losesToolChanges && hasToolChanges());
   if (!target || !isLost) return true;
   const wasAsked = target.isLeavingConfirmed;

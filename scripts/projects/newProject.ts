@@ -19,7 +19,8 @@ const { Cloud } = KnownStorageIdentifiers;
 
 async function saveComplexTransform(): Promise<void> {
   const { complexTransform } = Services.toolsAPI;
-  if (complexTransform.isUntouched() || complexTransform.hasNothingToApply()) await complexTransform.tryCancelChanges();
+  const isOnlyDiscarded = complexTransform.onlyEnding() === 'discardChanges';
+  if (complexTransform.isUntouched() || isOnlyDiscarded) await complexTransform.tryCancelChanges();
   else if (complexTransform.chosen()) await complexTransform.trySaveChanges();
 }
 

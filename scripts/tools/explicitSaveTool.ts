@@ -193,8 +193,7 @@ export function createExplicitSaveTool<Settings extends object = Record<string, 
       }
       tool.invokeCallback(callback);
     },
-    isUntouched: () => session?.isUntouched() ?? false,
-    showsResult: () => session?.result !== undefined,
+    pendingWork: () => session?.pendingWork() ?? 'changed',
     findUntried: () => session?.untried,
     cancelChanges: cancel,
     ...(definition.recordsStrokes && { makeUndoForStroke: replay, makeRedoForStroke: replay }),

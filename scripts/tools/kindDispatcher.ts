@@ -17,8 +17,7 @@ export function dispatchByKind(
     createUIModel: (tool) => variant?.createUIModel?.(tool) ?? {},
     parametersUpdated: (tool) => variant?.parametersUpdated?.(tool),
     saveChanges: (tool, callback) => variant?.saveChanges?.(tool, callback),
-    isUntouched: () => variant?.isUntouched?.() ?? false,
-    showsResult: () => variant?.showsResult?.() ?? false,
+    pendingWork: () => variant?.pendingWork?.() ?? 'changed',
     findUntried: () => variant?.findUntried?.(),
     cancelChanges: (tool) => variant?.cancelChanges?.(tool),
   };

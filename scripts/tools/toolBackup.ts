@@ -28,6 +28,9 @@ export interface UntriedObjects {
   readForStorage<Result>(object: SceneObject, read: () => Result): Result;
 }
 
+/** Of a tool that shows new objects beside those of the scene. */
+export const NONE_OF_SCENE: UntriedObjects = { readForStorage: (_object, read) => read() };
+
 /** A tool's objects and the selection as they were when it opened: the way back, and the history step. */
 export class ToolBackup implements UntriedObjects {
   readonly objects: readonly ObjectBackup[];

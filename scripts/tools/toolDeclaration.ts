@@ -17,6 +17,7 @@ import {
   DeletionModes,
   KnownToolsTypes,
   skipNotification,
+  type ToolEnding,
   type ToolState,
   ToolStates,
   type ToolTypeId,
@@ -51,6 +52,7 @@ export class ToolDeclaration {
   _blockSelectionChanges = false;
   _blockRegionSelectionChanges = false;
   _noSaveConfirmationRequired = false;
+  _onlyEnding: ToolEnding | undefined;
   _groupName: string | undefined;
   _implementation: ToolImplementation | undefined;
   _implementationFactory: (() => ToolImplementation) | undefined;
@@ -296,8 +298,10 @@ export class ToolDeclaration {
     return this;
   }
 
-  noSaveConfirmationRequired(): this {
+  /** An ending is given where the work always stays, or always goes, however the tool ends. */
+  noSaveConfirmationRequired(onlyEnding?: ToolEnding): this {
     this._noSaveConfirmationRequired = true;
+    this._onlyEnding = onlyEnding;
     return this;
   }
 

@@ -24,6 +24,9 @@ export const DeletionModes = {
 } as const;
 export type DeletionMode = (typeof DeletionModes)[keyof typeof DeletionModes];
 
+/** What becomes of the changes that wait for a save. */
+export type ToolEnding = 'saveChanges' | 'discardChanges';
+
 export const TransformationsBlockModes = { None: 'none', All: 'all' } as const;
 export type TransformationsBlockMode = (typeof TransformationsBlockModes)[keyof typeof TransformationsBlockModes];
 

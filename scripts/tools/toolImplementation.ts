@@ -3,6 +3,9 @@ import type { Tool } from './tool';
 import type { UntriedObjects } from './toolBackup';
 import type { QuickApplyImplementation, TransformationsBlockMode } from './toolEnumerations';
 
+/** What the user would miss of a tool: a result that it shows by itself, or what the user has made with it. */
+export type PendingWork = 'nothing' | 'shown' | 'changed';
+
 /** How a service tells that its `saveChanges` has ended, with the error when it failed. */
 export type SaveCallback = (tool: Tool, error?: unknown) => void;
 
@@ -21,18 +24,14 @@ export interface ToolImplementation {
    */
   saveChanges?(tool: Tool, callback: SaveCallback): unknown;
   /**
-   * The user has changed nothing since it opened: it may go without a question. Strokes count as changes anyway, so
-   * that a tool needs this only for what it doesn't record as strokes.
+   * Without changes it ends without a question. Strokes count as changes anyway, so that a tool needs this only for what
+   * it doesn't record as strokes.
    */
-  isUntouched?(): boolean;
-  /** The scene shows a result that is not the objects' own yet, even if the user has changed nothing for it. */
-  showsResult?(): boolean;
-  /** What it has made goes with it whichever way it ends: no question offers to apply that. */
-  hasNothingToApply?(): boolean;
-  /** What it has made stays whichever way it ends: no question offers to discard that. */
-  hasNothingToDiscard?(): boolean;
-  /** For a tool that tries changes on objects of the scene: a save that comes meanwhile must not store those. */
+  pendingWork?(): PendingWork;
+  /** What it tries in the scene: a save that comes meanwhile must not store that, and an export asks first. */
   findUntried?(): UntriedObjects | undefined;
+  /** Ends its wait for a click in the view; false when there was none. */
+  stopPicking?(): boolean;
   pause?(tool: Tool): unknown;
   resume?(tool: Tool): unknown;
   makeInactive?(tool: Tool): unknown;

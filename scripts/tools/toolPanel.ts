@@ -27,7 +27,8 @@ export interface ToolPanelMembers {
 /** Says what the tool in use waits for: a picture has nothing to confirm. */
 export function warnOfPendingTool(): void {
   const { complexTransform } = Services.toolsAPI;
-  const key = complexTransform.hasNothingToApply() ? 'messages/tools/closeFirst' : 'messages/history/pendingTool';
+  const isOnlyDiscarded = complexTransform.onlyEnding() === 'discardChanges';
+  const key = isOnlyDiscarded ? 'messages/tools/closeFirst' : 'messages/history/pendingTool';
   warn(key, { toolName: complexTransform.tryGetCancellationName() ?? '' });
 }
 

@@ -7,6 +7,7 @@ import type { ExplicitSaveToolDefinition, ToolResult, ToolSession, ToolTarget } 
 import type { ToolParametersUIModel } from './parameters/panelModel';
 import type { Tool } from './tool';
 import { ToolBackup, type UntriedObjects } from './toolBackup';
+import type { PendingWork } from './toolImplementation';
 import { createPanelMembers, type ToolPanelMembers } from './toolPanel';
 import { ToolWork } from './toolWork';
 import { listSelectedInTutorialOrder, lockFieldsForTutorial } from './tutorialGate';
@@ -101,8 +102,9 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
     return model;
   }
 
-  isUntouched(): boolean {
-    return !this.#isTouched && isSameData(this.#ownSettings, this.readSettings());
+  pendingWork(): PendingWork {
+    if (this.#isTouched || !isSameData(this.#ownSettings, this.readSettings())) return 'changed';
+    return this.result ? 'shown' : 'nothing';
   }
 
   async settingsChanged(): Promise<void> {

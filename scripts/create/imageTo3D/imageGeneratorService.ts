@@ -73,8 +73,7 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
   /** The side that had followed the other one when "Keep Proportion" was switched off, until a size is typed. */
   #follower: Side | undefined;
 
-  /** Without a picture there is no shape to lose. */
-  override isUntouched = (): boolean => !this.#picture;
+  protected override showsShape = (): boolean => this.#picture !== undefined;
 
   selectFile = async (): Promise<void> => {
     const { tutorialModeService: player, dialogsHelper } = Services;

@@ -7,8 +7,9 @@ import type { UndoRedoToolStroke } from '../../history/toolStroke';
 import { longWork } from '../../tools/longWork';
 import type { Parameter } from '../../tools/parameters/parameter';
 import type { Tool } from '../../tools/tool';
+import { NONE_OF_SCENE, type UntriedObjects } from '../../tools/toolBackup';
 import { skipNotification, TransformationsBlockModes } from '../../tools/toolEnumerations';
-import type { SaveCallback, ToolImplementation } from '../../tools/toolImplementation';
+import type { PendingWork, SaveCallback, ToolImplementation } from '../../tools/toolImplementation';
 import { isTutorialAtWork, isTutorialPlaying } from '../../tools/tutorialGate';
 import { takeBackRecording } from '../../tools/tutorialSettings';
 import type { TutorialSnapshot } from '../../tutorials/record/snapshots';
@@ -68,7 +69,8 @@ export class FreehandTool implements ToolImplementation {
   recordChanges = (): void => this.#tutorial?.changed();
   acceptChanges = (): void => this.#tutorial?.accept();
   isActive = (): boolean => Services.toolsAPI.BasicDrawing.isActive();
-  showsResult = (): boolean => Services.freehandEngine.drawing?.isAnythingDrawn === true;
+  pendingWork = (): PendingWork => (this.#isAnythingDrawn() ? 'shown' : 'nothing');
+  findUntried = (): UntriedObjects | undefined => (this.#isAnythingDrawn() ? NONE_OF_SCENE : undefined);
   setPlaneFromPoints = (): void => this.panel?.planes.setPlaneFromPoints();
 
   setEraseMode(isOn: boolean): void {
@@ -140,7 +142,7 @@ export class FreehandTool implements ToolImplementation {
       ? (player.getAvailableParameters()?.['mode'] ?? { validated: true })
       : undefined;
     if (mode === previous || (expected && (expected.validated || expected.value !== mode))) return;
-    if (mode === 'Move Points' && !Services.freehandEngine.drawing?.isAnythingDrawn) {
+    if (mode === 'Move Points' && !this.#isAnythingDrawn()) {
       warn('tools/drawing/movePoints/noDrawingAlert');
       return;
     }
@@ -226,6 +228,7 @@ export class FreehandTool implements ToolImplementation {
     Services.freehandEngine.applySnapshot(snapshot);
   }
 
+  #isAnythingDrawn = (): boolean => Services.freehandEngine.drawing?.isAnythingDrawn === true;
   #parametersOf = (tool: Tool): DrawingParameters => tool.getAllParameters() ?? {};
 
   #open(tool: Tool): void {

@@ -117,7 +117,7 @@ Services.addFactory('materialSectionService', (): MaterialSectionService => {
       return tool;
     },
     findUntried: () => use?.backup,
-    isUntouched: () => !use?.session.userMedia.hasAssigned,
+    pendingWork: () => (use?.session.userMedia.hasAssigned ? 'changed' : 'nothing'),
     makeUndoForStroke: replay,
     makeRedoForStroke: replay,
     referenceChangedFromTutorialAutoPlaying(target) {

@@ -16,8 +16,6 @@ interface AlignToolService extends ToolImplementation {
   enableReferenceSelection(): void;
   /** From choosing to drawing. */
   enableChangePickingMode(): void;
-  /** Ends the wait for a click on an edge or a plane; answers whether there was one. */
-  stopPicking(): boolean;
   applyAlign(): void;
   invokeMouseClickFromTutorialAutoPlaying(): void;
   invokeMouseClickOnDetailFromTutorialAutoPlaying(): void;

@@ -14,8 +14,6 @@ interface SnapToolService extends ToolImplementation {
   /** Brings the panel back to where it was; nothing moves. */
   setParametersFromTutorialUndoRedo(parameters: object): void;
   turnOnManualGizmoPosition(): void;
-  /** Ends the wait for the click on the point to be put somewhere; answers whether there was one. */
-  stopPicking(): boolean;
   invokeMouseClickFromTutorialAutoPlaying(isAltOrCtrlDown: boolean): void;
 }
 

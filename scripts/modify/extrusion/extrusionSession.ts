@@ -9,6 +9,7 @@ import type { HeldSettings } from '../../tools/heldSettings';
 import { longWork, type WorkProgress } from '../../tools/longWork';
 import type { Tool } from '../../tools/tool';
 import { followChangedObjects, ToolBackup } from '../../tools/toolBackup';
+import type { PendingWork } from '../../tools/toolImplementation';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { applyShown, type Extrusion, type Run, runExtrusionMacro, showExtrusion } from './extrusionRuns';
 import { ExtrusionMacro, type PackedMacro } from './macro';
@@ -80,12 +81,12 @@ export class ExtrusionSession {
   isDynamicApplyUsed = (): boolean => this.#uses().length > 0;
   packMacro = (): PackedMacro => this.readMacro().packScenario(this.settings.read()[this.amountName]);
 
-  isUntouched(): boolean {
+  pendingWork(): PendingWork {
     const { steps, repeat } = this.packMacro();
-    return !this.path && steps.length === 0 && repeat === 1 && isSameData(this.settings.read(), this.#defaults);
+    const settings = this.settings.read();
+    if (this.path || steps.length > 0 || repeat !== 1 || !isSameData(settings, this.#defaults)) return 'changed';
+    return settings[this.amountName] === 0 ? 'nothing' : 'shown';
   }
-
-  showsResult = (): boolean => this.settings.read()[this.amountName] !== 0;
 
   /** Shows anew what was shown, with the settings as they are now. */
   refresh(): Promise<boolean> {

@@ -102,8 +102,7 @@ Services.addFactory('extrusionToolService', (): ExtrusionToolService => {
       tool.invokeCallback(callback);
     },
     findUntried: () => session?.backup,
-    isUntouched: () => session?.isUntouched() ?? false,
-    showsResult: () => session?.showsResult() ?? false,
+    pendingWork: () => session?.pendingWork() ?? 'changed',
     cancelChanges: () => end((ended) => ended.cancel()),
     makeUndoForStroke: (_tool, _stroke, data) => session?.goToStroke(data, 'messages/extrusion/undoing'),
     makeRedoForStroke: (_tool, _stroke, data) => session?.goToStroke(data, 'messages/extrusion/redoing'),

@@ -70,8 +70,7 @@ function createRenderTools(): ToolImplementation {
       await end();
       tool.invokeCallback(callback);
     },
-    isUntouched: () => mode === 'render' && open?.props.state3 !== 'final',
-    hasNothingToApply: () => mode === 'render',
+    pendingWork: () => (mode === 'render' && open?.props.state3 !== 'final' ? 'nothing' : 'changed'),
     cancelChanges: end,
   };
 }

@@ -10,6 +10,6 @@ export function declareTools({ Rendering, SelectionFilters, ApplyBasedToolsRelat
       .blockDND()
       .implementWith('backendRendererService')
       .setUITemplate('~currentDeployment/modules/backendRenderer/templates/backendRenderer.html', true);
-  declareRenderer('backendRenderer').noSaveConfirmationRequired().declareAliases('render', 'photo');
+  declareRenderer('backendRenderer').noSaveConfirmationRequired('discardChanges').declareAliases('render', 'photo');
   declareRenderer('backendRendererBaking').declareAliases('bake', 'light map');
 }

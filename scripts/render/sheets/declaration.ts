@@ -5,7 +5,7 @@ export function declareTools(toolsAPI: ToolsAPI): void {
   Toolkit.addTool('projections')
     .forSelection(SelectionFilters.notEmpty, SelectionRestrictions.withoutProfiles)
     .setApplyBasedToolRelation(ApplyBasedToolsRelations.BlockApplyBasedTools)
-    .noSaveConfirmationRequired()
+    .noSaveConfirmationRequired('saveChanges')
     .blockWhenTutorialRecording()
     .blockVisibilityModeChanges()
     .blockDND()

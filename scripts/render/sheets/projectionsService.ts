@@ -113,8 +113,7 @@ Services.addFactory('projectionsService', (): ProjectionsService => {
       storeDrawing();
       tool.invokeCallback(done);
     },
-    isUntouched: () => sheet?.isUntouched() ?? false,
-    hasNothingToDiscard: () => true,
+    pendingWork: () => (sheet?.isUntouched() ? 'nothing' : 'changed'),
     cancelChanges: async () => storeDrawing(),
     // The sheet hears the key itself.
     handleDeleteCommand: () => true,

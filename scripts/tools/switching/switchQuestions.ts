@@ -1,11 +1,10 @@
 import type { LocalizationService } from '../../core/localizationService';
 import type { ChoiceOptions } from '../../ui/dialogs/dialogsHelper';
 import type { Tool } from '../tool';
-import { KnownToolsTypes } from '../toolEnumerations';
+import { KnownToolsTypes, type ToolEnding } from '../toolEnumerations';
 import type { ToolFramework } from './toolFramework';
 
-export type SwitchAnswer =
-  'saveChanges' | 'discardChanges' | 'resetAnimations' | 'resetDrawings' | 'continueTransition' | 'clearSelection';
+export type SwitchAnswer = ToolEnding | 'resetAnimations' | 'resetDrawings' | 'continueTransition' | 'clearSelection';
 
 /** Words the questions that stand between the user and the next tool. */
 export class SwitchQuestions {

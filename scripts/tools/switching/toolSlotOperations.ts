@@ -1,5 +1,6 @@
 import { removeDrawingOf } from '../../scene/objects/storedDrawings';
 import type { Tool } from '../tool';
+import type { PendingWork } from '../toolImplementation';
 import type { ComplexTransform, DynamicTransform, ToolSlot, ToolSlots } from './toolSlots';
 import { refusesUnusable, type SwitchingParts, settlePendingWork } from './toolSwitching';
 
@@ -86,6 +87,12 @@ function createComplexTransform(parts: SwitchingParts): ComplexTransform {
     runningSaves.set(tool, saving);
     return saving;
   };
+  const pendingWork = (): PendingWork | undefined => {
+    const tool = framework.explicitSaveTool;
+    if (!tool) return undefined;
+    if (parts.history.getUndoStrokesCount() > 0) return 'changed';
+    return tool.getToolService().pendingWork?.() ?? (tool.isUndoRedoStrokesHistorySupported() ? 'nothing' : 'changed');
+  };
   return {
     ...slot,
     async trySaveChanges(onError, source) {
@@ -109,13 +116,9 @@ function createComplexTransform(parts: SwitchingParts): ComplexTransform {
     async saveEnded() {
       await Promise.allSettled(runningSaves.values());
     },
-    isUntouched() {
-      const tool = framework.explicitSaveTool;
-      if (!tool || parts.history.getUndoStrokesCount() > 0) return false;
-      return tool.getToolService().isUntouched?.() ?? tool.isUndoRedoStrokesHistorySupported();
-    },
-    hasNothingToApply: () => framework.explicitSaveTool?.getToolService().hasNothingToApply?.() === true,
-    hasNothingToDiscard: () => framework.explicitSaveTool?.getToolService().hasNothingToDiscard?.() === true,
+    pendingWork,
+    isUntouched: () => slot.chosen() && pendingWork() !== 'changed',
+    onlyEnding: () => framework.explicitSaveTool?._onlyEnding,
     async tryResume() {
       const tool = framework.explicitSaveTool;
       if (!tool || tool === framework.activeTool) return tool;

@@ -1,4 +1,6 @@
 import type { Tool } from '../tool';
+import type { ToolEnding } from '../toolEnumerations';
+import type { PendingWork } from '../toolImplementation';
 import type { ToolTypeRegistry } from './toolTypeRegistry';
 
 /** What both slots for tools in progress can be asked; every question is false or empty while the slot is. */
@@ -28,11 +30,11 @@ export interface ComplexTransform extends ToolSlot {
   cancelIfChosen(source?: string): Promise<unknown> | undefined;
   /** Ends with the save that runs, if there is one, whichever way that ends. */
   saveEnded(): Promise<void>;
-  /** Whether it holds nothing that a question could save. */
+  pendingWork(): PendingWork | undefined;
+  /** It may go without a question: the user has changed nothing. */
   isUntouched(): boolean;
-  /** What it holds can only go. */
-  hasNothingToApply(): boolean;
-  hasNothingToDiscard(): boolean;
+  /** What becomes of its work whatever the user answers. */
+  onlyEnding(): ToolEnding | undefined;
   /** Makes the tool the working one again after another was used in between. */
   tryResume(): Promise<unknown>;
 }

@@ -79,9 +79,9 @@ test.each([
 const recordsChanges = { makeUndoForStroke: () => {}, makeRedoForStroke: () => {} };
 
 test.each<[string, ToolImplementation, strokes: number, questions: string[]]>([
-  ['it says that nothing was changed', { isUntouched: () => true }, 0, []],
+  ['it says that nothing was changed', { pendingWork: () => 'nothing' }, 0, []],
   ['it records every change, and there is none', recordsChanges, 0, []],
-  ['there is a change', { ...recordsChanges, isUntouched: () => true }, 1, ['toolsTransitionMode']],
+  ['there is a change', { ...recordsChanges, pendingWork: () => 'nothing' }, 1, ['toolsTransitionMode']],
   ['it tells nothing', {}, 0, ['toolsTransitionMode']],
 ])('a tool gives way without a question only while nothing can be lost: %s', async (_, hooks, strokes, questions) => {
   await Toolkit.activate(declareTool(pendingWork(hooks)));
@@ -93,7 +93,7 @@ test.each<[string, ToolImplementation, strokes: number, questions: string[]]>([
 
 test('an untouched tool ends without a question, but not what the next one would cost', async () => {
   const next = declareTool(pendingWork()).confirmAnimationReseting();
-  await Toolkit.activate(declareTool(pendingWork({ isUntouched: () => true })));
+  await Toolkit.activate(declareTool(pendingWork({ pendingWork: () => 'nothing' })));
   selected.push({ geometry: { hasAnimationsRecorded: () => true } } as never);
   user.answers.push(false);
   await Toolkit.activate(next, true);

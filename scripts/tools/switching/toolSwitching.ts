@@ -8,7 +8,7 @@ import type { DialogsHelper } from '../../ui/dialogs/dialogsHelper';
 import type { UIGroupsManager } from '../menus/uiGroupsManager';
 import type { ToolSettings } from '../parameters/toolSettings';
 import { Tool } from '../tool';
-import { skipNotification, ToolActivationDeclineToken } from '../toolEnumerations';
+import { skipNotification, ToolActivationDeclineToken, type ToolEnding } from '../toolEnumerations';
 import type { SwitchAnswer, SwitchQuestions } from './switchQuestions';
 import type { ToolFramework } from './toolFramework';
 import type { ToolPanelPlacement } from './toolPanelPlacement';
@@ -58,11 +58,7 @@ async function leaveActiveTool(newTool: Tool, { framework, slots }: SwitchingPar
 }
 
 /** Saves or discards the pending work as the user chose; false when that was refused or failed. */
-export async function settlePendingWork(
-  answer: 'saveChanges' | 'discardChanges',
-  newTool: Tool,
-  parts: SwitchingParts,
-): Promise<boolean> {
+export async function settlePendingWork(answer: ToolEnding, newTool: Tool, parts: SwitchingParts): Promise<boolean> {
   const { framework, slots } = parts;
   const pending = framework.explicitSaveTool;
   if (!pending) return true;

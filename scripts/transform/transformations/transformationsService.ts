@@ -27,7 +27,7 @@ import { TransformPanel } from './transformPanel';
 
 type NudgeKey = 'addX' | 'minusX' | 'addY' | 'minusY' | 'addZ' | 'minusZ';
 
-interface TransformationCommands {
+interface TransformationCommands extends Pick<ToolImplementation, 'stopPicking'> {
   /** Whether a change was made that could be made again, whatever is selected. */
   isAnyToRepeat(): boolean;
   repeatLastTransformationFromHotKey(): Promise<void>;
@@ -42,8 +42,6 @@ interface TransformationCommands {
   transformToNewPosition(key: NudgeKey): false | undefined;
   turnOnManualGizmoPosition(): void;
   toggleManualTransformationDirection(): void;
-  /** Ends the wait for clicks that place or turn the gizmo; answers whether there was one. */
-  stopPicking(): boolean;
 }
 
 /** What tutorials read and restore. */
