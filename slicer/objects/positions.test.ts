@@ -110,6 +110,28 @@ test.each([
     true,
   ],
   ['a new version behind that strip, without room', [[150, 130]], [[150, 130]], FRONT_STRIP, false],
+  [
+    'two beside a long one, which fit in no rows',
+    [],
+    [
+      [60, 190],
+      [170, 90],
+      [170, 90],
+    ],
+    RECTANGLE,
+    true,
+  ],
+  [
+    'new ones without room, which fit once the plate is empty',
+    [[160, 140]],
+    [
+      [115, 95],
+      [115, 95],
+      [115, 95],
+    ],
+    RECTANGLE,
+    false,
+  ],
 ])('objects lie apart and within the plate: %s', (_, present, arrived, printer, hasRoom) => {
   const create = ([width, depth, x]: number[]) => {
     const { object } = place(new BoxGeometry(width, depth, 5).translate(7, 30, 0)).model;
