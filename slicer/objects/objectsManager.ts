@@ -57,6 +57,8 @@ export class ObjectsManager {
   #placedBefore: readonly string[] = [];
   /** What stood on a larger plate would be pushed among the others at the edge of this one. */
   readonly #misplaced: SlicerObject[] = [];
+  /** What stood there before the hand-over, as long as it does. */
+  #earlier: readonly SlicerObject[] = [];
 
   constructor(
     public wait_for_object_id: string | null,
@@ -116,6 +118,9 @@ export class ObjectsManager {
     const isLast = batch?.objects.every(({ isDeleted }) => isDeleted) ?? !this.#holdsBatch(object.batch_id);
     if (isLast) this.#deleteBatch(object.batch_id);
     this.onRemove.notify([object]);
+    if (!this.#earlier.includes(object)) return;
+    this.#earlier = this.#earlier.filter((other) => other !== object);
+    this.select(this.#earlier.at(0) ?? null);
   }
 
   updated(object: SlicerObject): void {
@@ -162,18 +167,15 @@ export class ObjectsManager {
   }
 
   #tellOfEarlierObjects(arrivedId: string): void {
-    const earlier = this.objects.filter(({ batch_id }) => batch_id !== arrivedId);
-    if (earlier.length === 0 || !this.#holdsBatch(arrivedId)) return;
-    if (earlier.length > 1) {
-      showMessage(
-        `${earlier.length} objects from earlier are still on the plate, and will be printed too. Click an object and press Delete to remove it.`,
-      );
-      return;
-    }
-    // It is often the same part before its last change, and looks like the new one.
-    this.select(earlier[0]);
+    this.#earlier = this.objects.filter(({ batch_id }) => batch_id !== arrivedId);
+    const amount = this.#earlier.length;
+    if (amount === 0 || !this.#holdsBatch(arrivedId)) return;
+    // They are often the same parts before their last change, and look like the new ones.
+    this.select(this.#earlier[0]);
     showMessage(
-      'One object from earlier is still on the plate, and will be printed too. It is selected: close this message, then press Delete to remove it.',
+      amount === 1
+        ? 'One object from earlier is still on the plate, and will be printed too. It is selected: close this message, then press Delete to remove it.'
+        : `${amount} objects from earlier are still on the plate, and will be printed too. The first is selected: close this message, then press Delete to remove it. That selects the next one.`,
     );
   }
 

@@ -135,10 +135,10 @@ function PlaceSurface({ model, solid }: { model: Positions; solid: Solid }) {
 export function PositionsUI({ model, solid }: { model: Positions; solid: Solid }) {
   useObserved(model.onChange);
   useLayoutEffect(() => {
-    const removeByKey = ({ key, target }: KeyboardEvent) => {
+    const removeByKey = ({ key, target, repeat }: KeyboardEvent) => {
       const isTaken = target instanceof Element && target.closest('input:not([type=range], [type=checkbox]), dialog');
       // Some keyboards have the one key and some the other under that name.
-      if (['Delete', 'Backspace'].includes(key) && !isTaken) solid.objectsManager.remove(model.object);
+      if (['Delete', 'Backspace'].includes(key) && !repeat && !isTaken) solid.objectsManager.remove(model.object);
     };
     window.addEventListener('keydown', removeByKey);
     return () => window.removeEventListener('keydown', removeByKey);
