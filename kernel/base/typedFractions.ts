@@ -23,6 +23,9 @@ function dropRest(field: HTMLInputElement): void {
   for (const name of ['pointerdown', 'blur'] as const) field.addEventListener(name, stop, options);
 }
 
+/** The text from before stands there again, by an undo or for a refused fraction. Its number may have more digits. */
+export const isTakenBack = (event: Event): boolean => event instanceof InputEvent && event.inputType === 'historyUndo';
+
 /**
  * Number fields lose the slash, or whatever follows it: 1/2 would become 12, or 1. The number that was there comes back,
  * and the user is told.

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Quaternion, Vector3 } from 'three';
+import { isTakenBack } from '../../kernel/base/typedFractions';
 import type { Placement } from '../objects/objectsMetadata';
 import { maxOf, minOf, type Positions, Prop } from '../objects/positions';
 import type { Solid } from '../preview/solid';
@@ -45,13 +46,12 @@ function Text(props: FieldProps) {
     if (input.current && !start.current) input.current.value = showNumber(model.getValue(field));
   };
   useLayoutEffect(rewrite);
-  const enter = (text: string, inputType?: string) => {
+  const enter = (text: string, event: Event) => {
     const before = start.current ?? { placement: model.object.placement, text: showNumber(model.getValue(field)) };
-    // Taken back, the number is as exact as it was.
-    const isTakenBack = inputType === 'historyUndo' && text === before.text;
+    const isAsBefore = isTakenBack(event) && text === before.text;
     const number = Number.parseFloat(text.replace(',', '.'));
     const [min, max] = limitsOf(props);
-    if (!isTakenBack && number >= min && number <= max) {
+    if (!isAsBefore && number >= min && number <= max) {
       start.current = before;
       model.onValueInput(field, number);
       // The 30 on the way to a 300 that is too large was not meant.
@@ -75,7 +75,7 @@ function Text(props: FieldProps) {
       inputMode="decimal"
       aria-label={label}
       disabled={model.isFixed(field)}
-      onInput={({ currentTarget, nativeEvent }) => enter(currentTarget.value, nativeEvent.inputType)}
+      onInput={({ currentTarget, nativeEvent }) => enter(currentTarget.value, nativeEvent)}
       onKeyDown={({ key }) => {
         if (key === 'Enter') commit();
         if (key === 'Escape') giveUp();

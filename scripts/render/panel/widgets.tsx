@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
+import { isTakenBack } from '../../../kernel/base/typedFractions';
 import { unitOf } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
@@ -58,14 +59,16 @@ interface NumberInputProps extends Field<number>, Partial<Range> {
 function NumberInput(props: NumberInputProps) {
   const { name, value, onChange, onFocus, min = -Infinity, max = Infinity } = props;
   const unit = props.isLength ? unitOf(Services.mainService.getUnits()) : undefined;
-  const shown = unit ? unit.toShown(value).toFixed(unit.decimals) : value.toPrecision(8);
+  const show = (number: number) =>
+    String(Number(unit ? unit.toShown(number).toFixed(unit.decimals) : number.toPrecision(8)));
   const [latest, setTyped] = useState<{ text: string; value: number; before: number }>();
   const typed = latest?.value === value ? latest : undefined;
   const read = (entry: string) => {
     const number = Number.parseFloat(entry.replace(',', '.'));
     return unit ? unit.toMillimetres(number) : number;
   };
-  const type = (entry: string) => {
+  const type = (entry: string, event: Event) => {
+    if (typed && isTakenBack(event) && entry === show(typed.before)) return end(typed.before);
     const parsed = read(entry);
     const isValid = Number.isFinite(parsed) && parsed >= min && parsed <= max;
     setTyped({ text: entry, value: isValid ? parsed : value, before: typed?.before ?? value });
@@ -85,8 +88,8 @@ function NumberInput(props: NumberInputProps) {
       className="crv-form-control"
       inputMode="decimal"
       aria-label={name}
-      value={typed?.text ?? String(Number(shown))}
-      onChange={({ target }) => type(target.value)}
+      value={typed?.text ?? show(value)}
+      onChange={({ target, nativeEvent }) => type(target.value, nativeEvent)}
       onKeyDown={({ key }) => {
         if (key === 'Enter') confirm();
         else if (key === 'Escape') end(typed?.before ?? value);

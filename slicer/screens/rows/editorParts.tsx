@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useRef, useState } from 'react';
+import { isTakenBack } from '../../../kernel/base/typedFractions';
 import type { SettingDataSource } from '../../profiles/settingDataSource';
 import type { SettingDefinition } from '../../settings/definitionTables';
 import { Caret, Icon, IconButton } from '../controls/basics';
@@ -96,8 +97,7 @@ export function TypingField({ value, onType, keep, mayBeEmpty, ...rest }: FieldP
       onChange={({ target, nativeEvent }) => {
         const text = before.current?.text ?? typed ?? value;
         setTyped(target.value);
-        const isUndone = nativeEvent instanceof InputEvent && nativeEvent.inputType === 'historyUndo';
-        if (isUndone && target.value === text) return giveBack();
+        if (isTakenBack(nativeEvent) && target.value === text) return giveBack();
         before.current ??= { text, giveBack: keep() };
         onType(target.value);
       }}

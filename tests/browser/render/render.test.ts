@@ -120,6 +120,26 @@ test('the preview shows what the view shows, also upright and from above; a came
   );
 });
 
+test('a refused 1/2 leaves a length that is shown in inches as exact as it was', async () => {
+  const showIn = async (units: 'mm' | 'in') => {
+    await page.evaluate((units) => Corvane.Services.mainService.setUnits(units), units);
+    await hands.press('Lights', 'Camera');
+  };
+  await hands.open();
+  await showIn('mm');
+  const blur = hands.panel.getByRole('checkbox', { name: 'Optic Blur' });
+  await blur.check({ force: true });
+  const field = hands.field('Focal Distance');
+  await field.fill('32.1875');
+  await field.press('Enter');
+  await showIn('in');
+  await field.press('Control+a');
+  await page.keyboard.type('1/2\n');
+  await showIn('mm');
+  expect(await field.inputValue()).toBe('32.188');
+  await blur.uncheck({ force: true });
+});
+
 test('an HDRI and a lamp are set up and kept; the cropped picture is denoised, finished, brightened and saved', async () => {
   await hands.open();
   await paintBallRed();
