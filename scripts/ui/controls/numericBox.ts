@@ -88,9 +88,12 @@ export class NumericBox {
   /** The input shows the stored value again. */
   revertValue(): void {
     this.#shown = this.cropValue(this.value);
-    const text = String(this.#shown);
-    // On the way to 4.5 the input holds "4.", whose cursor would go to the front.
-    if (this.input.value !== text || document.activeElement !== this.input) this.input.value = text;
+    const isFocused = document.activeElement === this.input;
+    // On the way to 4.05 the input holds "4.0", and the user types on.
+    if (isFocused && this.input.valueAsNumber === this.#shown) return;
+    this.input.value = String(this.#shown);
+    // A key would be added to it.
+    if (isFocused) this.input.select();
   }
 
   getValue(): number {
