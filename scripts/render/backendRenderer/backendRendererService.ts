@@ -71,6 +71,7 @@ function createRenderTools(): ToolImplementation {
       tool.invokeCallback(callback);
     },
     pendingWork: () => (mode === 'render' && open?.props.state3 !== 'final' ? 'nothing' : 'changed'),
+    findUntried: () => open?.findUntried(),
     cancelChanges: end,
   };
 }

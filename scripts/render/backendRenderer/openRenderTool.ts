@@ -1,6 +1,7 @@
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { saveFile } from '../../exchange/saveFile';
+import type { UntriedObjects } from '../../tools/toolBackup';
 import type { RenderCommands, RenderMode, RenderPanelProps, RenderProgressState } from '../contracts';
 import type { LoadingJob } from '../hdriDownload';
 import type { RenderPanelView } from '../panel/renderPanelView';
@@ -76,6 +77,8 @@ export class OpenRenderTool implements ViewSurroundings {
     this.#baker.save();
     return true;
   }
+
+  findUntried = (): UntriedObjects | undefined => this.#baker;
 
   async close(): Promise<void> {
     const { eventManagerService: events } = Services;

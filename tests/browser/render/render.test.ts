@@ -355,6 +355,9 @@ test('baked light is discarded, or kept by the finalize key as one undo step and
   const baked = [128, 256].map((width) => ({ width, facesSun: true, hasDarkSeam: false }));
   await bake();
   expect(await readTextures()).toEqual(baked);
+  // A file gets no light that may still be discarded.
+  await page.evaluate(() => void Corvane.Services.importExportService.export(undefined, 'stlb'));
+  await page.click('.modal.in :text-is("Cancel")');
   await hands.end();
   await page
     .locator('#discard-confirmation-modal')
