@@ -28,7 +28,7 @@ import { checkSolid } from '../../base/solidCheck';
 import { combineSolids } from '../../base/solids/booleans';
 import { wrapOutlines } from '../../drawing/wrapping';
 import type { Geometry, Mesh, ProfileGeometry } from '../../geometry/contracts';
-import { readVertex } from '../../geometry/meshElements';
+import { cornersOfFace, readVertex } from '../../geometry/meshElements';
 import { Profile } from '../../geometry/profile';
 import { addToGroup } from '../../mesh/grouping';
 import { sortCoplanarPaths } from '../../profile/coplanarPaths';
@@ -355,6 +355,25 @@ describe('faces', () => {
     const after = await prepare(moving.settle().geometry);
     expect(solidOf(after).volume / solidOf(solid).volume).toBeCloseTo(1, 5);
     expect(surfaceOf(after)).toBe(surfaceOf(solid));
+  });
+
+  test.each([
+    ['runs on, within the lowest band', 0, 0.5, 50],
+    ['runs on, up to the top', 0, 15, 45 + 2.5 * Math.PI - 15],
+    ['ends at the first band where a face was left out', 1, 15, 50],
+  ])('over an edge that was rounded in many steps an inset %s', async (_, leftOut, distance, radius) => {
+    const angles = Array.from({ length: 9 }, (__, step) => (step * Math.PI) / 16);
+    const rounding = angles.map((angle) => new Vector2(45 + 5 * Math.cos(angle), 55 + 5 * Math.sin(angle)));
+    const side = [new Vector2(), new Vector2(50, 0), ...rounding, new Vector2(0, 60)];
+    const solid = await ofLibrary(new LatheGeometry(side, 48))();
+    const isRaised = (face: number) => measureNormal(solid, face, new Vector3()).normalize().y > 0.05;
+    const picked = allIds(solid.getFaceAmount()).filter(isRaised).slice(leftOut);
+    const moving = extrudeFaces(new PickedSurface(solid, picked), inset);
+    moving.moveTo(distance);
+    const { geometry, faceIds } = moving.settle();
+    const corners = Array.from(faceIds).flatMap((face) => [...cornersOfFace(geometry, face)]);
+    expect(Math.max(...corners.map((vertex) => readVertex(geometry, vertex).x))).toBeCloseTo(radius, 0);
+    expect(solidOf(geometry).volume / solidOf(solid).volume).toBeCloseTo(1, 4);
   });
 
   test('a side that has no more room for its inset does not stop the others', async () => {

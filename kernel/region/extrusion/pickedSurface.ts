@@ -25,6 +25,9 @@ export interface Grouping {
 }
 
 const SAME_DIRECTION = 1 - 1e-6;
+/** A normal that differs less from those before it belongs to a curved surface, not to a crease. */
+export const CREASE = 0.3;
+const LEAST_SMOOTH = Math.sqrt(1 - CREASE ** 2);
 const CANCELLED_OUT = 1e-6;
 
 const [a, b, c, d] = [new Vector3(), new Vector3(), new Vector3(), new Vector3()];
@@ -92,6 +95,11 @@ export class PickedSurface {
   areLevel = (one: number, other: number): boolean => {
     const [first, second] = [this.normals[one], this.normals[other]];
     return first.dot(second) >= SAME_DIRECTION * first.lengthSq() * second.lengthSq();
+  };
+
+  areSmooth = (one: number, other: number): boolean => {
+    const [first, second] = [this.normals[one], this.normals[other]];
+    return first.dot(second) >= LEAST_SMOOTH * first.lengthSq() * second.lengthSq();
   };
 
   areOnePolygon = (one: number, other: number): boolean =>
