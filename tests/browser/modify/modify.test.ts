@@ -124,6 +124,7 @@ test('the next chamfer is offered the size that was chosen, also after a sheet t
   await start('chamfer');
   await preview();
   await expect.poll(() => box.inputValue()).toBe('0.039');
+  await typeSetting(page, 'size', 0.02);
   await panelButton(page, 'cancel').click();
   await setScene(page, {});
   await start('chamfer');
