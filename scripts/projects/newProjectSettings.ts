@@ -20,7 +20,7 @@ export const readDefaultProjectSettings = () =>
 export const storeNewProjectSettings = (settings: NewProjectSettings) =>
   void Services.corvanePluginService.setPanelSettings(PANEL, { ...settings });
 
-export const currentUnits = () => Services.mainService.getUnits() || 'mm';
+export const currentUnits = () => Services.mainService.getOwnUnits() || 'mm';
 
 /** The size and the step of the grid in the units given. */
 export const gridIn = (units: string, { size, sizeInch, step, stepInch }: NewProjectSettings) =>

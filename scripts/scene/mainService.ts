@@ -75,6 +75,8 @@ export interface MainService {
   isRegionSelectionModeOn(): boolean;
 
   getUnits(): Units;
+  /** The user's own, also while a tutorial is taught in millimetres. */
+  getOwnUnits(): Units;
   setUnits(units: Units): void;
   getOrientation(): OrientationMode;
   setOrientation(mode: OrientationMode): void;

@@ -35,6 +35,7 @@ export function workInUnits(
   return {
     setOrientation,
     getUnits: () => state.units,
+    getOwnUnits: () => state.beforeTutorial?.units ?? state.units,
     setUnits: (units) => {
       state.units = units;
     },
