@@ -9,6 +9,7 @@ import {
   keepDrawingId,
   readDrawingId,
   removeDrawingOf,
+  separateDrawings,
   storeDrawingOf,
 } from './storedDrawings';
 import './objectAttributesService';
@@ -82,6 +83,20 @@ test('parts have their sheets again when their group is taken apart, and those o
   expect([read(bolt), read(again[1])]).toEqual([['part'], ['copy']]);
   removeDrawingOf([again[1]]);
   expect(read(takeApart(group, plate, bolt)[1])).toBeUndefined();
+});
+
+test('what two windows made of one object has sheets of its own each, also when one of them is gone', () => {
+  const [plate, bolt] = [make(), make()];
+  const [first, second] = [replace(plate), replace(plate)];
+  storeDrawingOf([first], ['plate']);
+  storeDrawingOf([first, bolt], ['both']);
+  separateDrawings([first, bolt, second]);
+  removeDrawingOf([first]);
+  expect([read(first), read(second), read(second, bolt)]).toEqual([undefined, ['plate'], ['both']]);
+  // As the project has it until the object changes.
+  keepDrawingId(second, plate.uuid);
+  separateDrawings([second, bolt]);
+  expect(read(second)).toEqual(['plate']);
 });
 
 test('entries that name the one whose sheet they show go on with it, each on its own', () => {

@@ -129,6 +129,22 @@ function copySheets(oldToNewId: ReadonlyMap<string, string>): void {
   if (copies.length > 0 && !writeDrawings([...entries, ...copies])) warn('projections/notKept');
 }
 
+/** Each of two windows can have made something of one object, and the project has both: each has its own sheets then. */
+export function separateDrawings(objects: Drawn): void {
+  const entries = readDrawings();
+  const ownIds = objects.map(({ uuid }) => [uuid, uuid] as const);
+  const taken = new Set(objects.map(({ uuid }) => uuid));
+  for (const object of objects) {
+    const { uuid } = object;
+    const id = readDrawingId(object);
+    if (id === uuid) continue;
+    if (taken.has(id) || findEntry(entries, uuid)) {
+      copySheets(new Map([...ownIds, [id, uuid]]));
+      keepDrawingId(object, uuid);
+    } else taken.add(id);
+  }
+}
+
 /** For parts that never were an object: with another id after each Undo, what comes out of the group would lose its sheet. */
 export function nameOrigins({ geometry }: SceneObject): void {
   for (const part of geometry._groupObject._children) part._origin ||= crypto.randomUUID();
