@@ -19,14 +19,8 @@ export class TimelineNumberField {
     signal: AbortSignal,
   ) {
     const { step } = options;
-    input.addEventListener(
-      'change',
-      () => {
-        const typed = Number.parseFloat(input.value.replace(',', '.'));
-        this.#take(Number.isFinite(typed) ? typed : this.#value);
-      },
-      { signal },
-    );
+    input.addEventListener('change', () => this.#take(this.#read()), { signal });
+    input.addEventListener('blur', () => this.#write(), { signal });
     input.addEventListener(
       'keydown',
       ({ key }) => {
@@ -78,7 +72,26 @@ export class TimelineNumberField {
     changed(this.#value);
   }
 
+  /** What stands in the input, or the value where that is no number or the value itself, which may have more digits. */
+  #read(): number {
+    const typed = Number.parseFloat(this.#typed);
+    return Number.isNaN(typed) || typed === Number(this.#text) ? this.#value : typed;
+  }
+
+  get #typed(): string {
+    return this.input.value.replace(',', '.');
+  }
+
+  get #text(): string {
+    return this.#value.toFixed(this.options.decimals);
+  }
+
   #write(): void {
-    this.input.value = this.#value.toFixed(this.options.decimals);
+    const isFocused = document.activeElement === this.input;
+    // On the way to 4.05 the input holds "4.0", and the user types on.
+    const isOnTheWay = isFocused && this.#typed !== '' && Number(this.#typed) === Number(this.#text);
+    this.input.value = isOnTheWay ? this.#typed : this.#text;
+    // A key would be added to it.
+    if (isFocused && !isOnTheWay) this.input.select();
   }
 }

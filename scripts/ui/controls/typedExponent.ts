@@ -15,6 +15,8 @@ function dropHotKey({ target }: Event): void {
   if (!target.validity.badInput && !/e/i.test(target.value)) return;
   target.value = typed;
   target.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  // After a save the field is still there, and a key would be added to the number.
+  if (target.matches(':focus')) target.select();
 }
 
 for (const name of ['change', 'blur'] as const) document.addEventListener(name, dropHotKey, true);

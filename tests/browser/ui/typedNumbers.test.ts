@@ -33,6 +33,7 @@ const MORE: readonly Row[] = [
   ['1e1', 10],
   ['2«-', -2],
   ['5/8*0.5', 0.5],
+  ['-§7', 7],
 ];
 const KEYS: Readonly<Record<string, string>> = {
   '<': 'Backspace',
@@ -40,6 +41,7 @@ const KEYS: Readonly<Record<string, string>> = {
   '↵': 'Enter',
   '«': 'ArrowLeft',
   '*': 'Control+a',
+  '§': 'Control+s',
 };
 
 interface Field {
@@ -62,6 +64,8 @@ interface Field {
 
 const { page, context, address, close } = await openEditor();
 afterAll(close);
+// Only what it does to the field is tried here.
+await page.evaluate(() => Corvane.Services.hotKeysService.installGlobalHotKey('mod+s', () => {}, 'save', true, true));
 beforeEach(() => startAfresh(page));
 
 async function bindMarkup(markup: string) {
@@ -198,7 +202,10 @@ const FIELDS: Readonly<Record<string, () => Promise<Field>>> = {
     return {
       input,
       elsewhere: page.locator('#animationTimeline [data-text=speed]'),
-      own: [['-5', 0]],
+      own: [
+        ['-5', 0],
+        ['2§4.§5', 24.5],
+      ],
       async prepare() {
         await input.fill(String(BEFORE));
         await input.press('Enter');
