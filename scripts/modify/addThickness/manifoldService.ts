@@ -91,7 +91,7 @@ function prepareSettings(settings: HeldSettings<ThicknessSettings>): void {
   const { mainService } = Services;
   const max = Math.min(REACH[mainService.getUnits()], mainService.getGridSize() / 2);
   settings.write({ thickness: MathUtils.clamp(thickness, -max, max), useVertexNormals, addConnections: true });
-  settings.setLimits({ thickness: { min: -max, max, decimals: 2, inchDecimals: 5, isLength: true } });
+  settings.setLimits({ thickness: { min: -max, max, decimals: 2, isLength: true } });
 }
 
 function describeSwitches({ targets: [{ original, region }] }: ToolSession<ThicknessSettings>) {

@@ -51,7 +51,7 @@ function prepareSettings(settings: HeldSettings<ExtrusionSettings>, tool: Tool, 
     isCreateMesh: !isSolid && tool.id === 'extrusion',
   });
   const max = Math.max(USUAL_REACH, Services.mainService.getGridSize() / 2);
-  const length = { max, decimals: 2, inchDecimals: 5, isLength: true };
+  const length = { max, decimals: 2, isLength: true };
   settings.setLimits({
     extrusionAmount: { ...length, min: -max },
     insetAmount: { ...length, min: isSolid ? 0 : -max },

@@ -36,6 +36,8 @@ class SliderControl {
     const slideLater = throttle ? slide : Services.codeService.throttleFunction(slide);
     this.#slider = new Slider(field, {
       ...settings,
+      // In inches a limit is seldom a round number.
+      origin: 0,
       values: [settings.min],
       started: () => {
         this.#slides = 0;

@@ -14,6 +14,8 @@ interface SliderOptions {
   max: number;
   /** Absent or 0: any value. */
   step?: number | undefined;
+  /** Steps count from here, else from the lower limit. */
+  origin?: number;
   values: SliderValues;
   started?(values: SliderValues): void;
   /** While a handle is dragged. */
@@ -151,8 +153,12 @@ export class Slider {
 
   #snap(value: number): number {
     const step = this.#step;
-    const snapped = step ? Number((this.#min + Math.round((value - this.#min) / step) * step).toFixed(9)) : value;
-    return clamp(snapped, this.#min, this.#max);
+    // The lower limit may lie between two steps.
+    if (!step || value <= this.#min) return clamp(value, this.#min, this.#max);
+    const { origin = this.#min } = this.#options;
+    // Converted from inches, half a step may be a trace less.
+    const steps = Math.round(Number(((value - origin) / step).toFixed(6)));
+    return clamp(Number((origin + steps * step).toFixed(9)), this.#min, this.#max);
   }
 
   #draw(): void {

@@ -171,13 +171,13 @@ test('controls are read out by the text before them in their row', async () => {
   expect(await markup.getByRole('checkbox', { name: 'Shiny' }).isChecked()).toBe(true);
 });
 
-test('a slider takes a new step along with new limits, as when the unit changes', async () => {
+test('a slider takes a new step along with new limits, as when the unit changes, and stays on round numbers', async () => {
   await show(
     `<input type="text" rv-bootstrap-slider="size" rv-data-slider-min="limits.min" rv-data-slider-max="limits.max" rv-data-slider-step="limits.step">`,
     { size: 10, limits: { min: 1, max: 49, step: 0.1 } },
   );
   await page.evaluate(() => {
-    Object.assign(globalThis.shown.model, { size: 0.394, limits: { min: 0.01, max: 1.93, step: 0.001 } });
+    Object.assign(globalThis.shown.model, { size: 0.394, limits: { min: -9.8425, max: 9.8425, step: 0.001 } });
   });
   await page.locator('#shown-markup').getByRole('slider').press('ArrowRight');
   expect(await readModel('size')).toBe(0.395);
