@@ -5,13 +5,13 @@ import { createIndexedDbStorage } from '../scripts/core/database/IndexedDbStorag
 import { createHttpService } from '../scripts/core/network/HttpService';
 import { type ServiceMap, Services } from '../scripts/core/services';
 import { ContentHarness } from './contentHarness';
-import '../scripts/storage/cloudStorageService';
-import '../scripts/storage/indexedDBStorageService';
-import '../scripts/storage/unsavedSceneStorage';
-import { browserRecords } from '../scripts/storage/browserRecords';
-import { createCloudStorageService } from '../scripts/storage/cloudStorageService';
+import '../scripts/storage/cloud/cloudStorageService';
+import '../scripts/storage/browser/indexedDBStorageService';
+import '../scripts/storage/browser/unsavedSceneStorage';
+import { browserRecords } from '../scripts/storage/browser/browserRecords';
+import { SceneUpdateInformation } from '../scripts/storage/changes/sceneUpdateInformation';
+import { createCloudStorageService } from '../scripts/storage/cloud/cloudStorageService';
 import type { DefaultStorageService } from '../scripts/storage/defaultStorageService';
-import { SceneUpdateInformation } from '../scripts/storage/sceneUpdateInformation';
 import { createStorageFront } from '../scripts/storage/storageFront';
 import type { DataItemToken, PackedObject, ProgressOperation } from '../scripts/storage/storedContent';
 

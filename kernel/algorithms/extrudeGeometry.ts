@@ -7,7 +7,7 @@ import { drawFacesAtOnce } from '../geometry/drawn/renderBuffers';
 import { Geometry } from '../geometry/geometry';
 import type { IntersectionPlane } from '../geometry/intersectionPlane';
 import type { PolygonTables } from '../geometry/passes/drawFaces';
-import { measureDistances } from '../mesh/pathFrames';
+import { measureDistances } from '../mesh/paths/pathFrames';
 import type { IndexTriple } from '../profile/fill/triangulate';
 import type { PathObject } from './pathObject';
 import { PathSweep } from './pathSweep';

@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three';
-import { measureDistances } from '../mesh/pathFrames';
+import { measureDistances } from '../mesh/paths/pathFrames';
 
 /** One path of connected sketch edges. */
 export interface PathObject {

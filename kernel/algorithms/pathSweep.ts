@@ -1,6 +1,6 @@
 import { Vector3 } from 'three';
 import type { PlainPoint } from '../geometry/contracts';
-import { ImprovedFranetFrames, type PathFrames } from '../mesh/pathFrames';
+import { ImprovedFranetFrames, type PathFrames } from '../mesh/paths/pathFrames';
 
 const SHORTEST_RANGE = 0.1;
 

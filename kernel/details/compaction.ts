@@ -1,5 +1,5 @@
 import type { Group } from '../geometry/contracts';
-import { Renumbering } from '../mesh/faceSubsets';
+import { Renumbering } from '../mesh/parts/faceSubsets';
 import type { MeshArrays } from './meshArrays';
 
 /** Leaves out those of the given vertices that no face has, and closes all gaps in the numbering; the parts follow. */

@@ -1,6 +1,6 @@
 import type { Object3D, Vector3 } from 'three';
 import type { KernelHit, ProfileGeometry, SceneObject } from '../geometry/contracts';
-import type { SlotArrays } from '../mesh/faceSubsets';
+import type { SlotArrays } from '../mesh/parts/faceSubsets';
 import type { PlacedVertex } from './crossings';
 import type { MeshArrays } from './meshArrays';
 import type { AlphaData } from './offsets';

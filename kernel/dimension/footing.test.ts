@@ -2,7 +2,7 @@ import { Matrix4, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { makeBox } from '../../tests/kernel/meshes';
 import { placeInScene } from '../geometry/meshElements';
-import { bakeObject } from '../mesh/baking';
+import { bakeObject } from '../mesh/placement/baking';
 import { Footing } from './footing';
 
 test.each([

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { makeQuadCube } from '../../tests/kernel/quadCube';
 import type { Mesh as MeshContract } from '../geometry/contracts';
 import { Mesh } from '../geometry/mesh';
-import { renewNormals } from '../mesh/baking';
+import { renewNormals } from '../mesh/placement/baking';
 import { SelectedObject } from '../scene/selectedObject';
 import { SurroundingBox } from '../scene/surroundingBox';
 import { Viewport } from '../scene/viewport';

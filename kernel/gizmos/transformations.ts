@@ -3,7 +3,7 @@ import { THREEkv } from '../base/namespace';
 import type { PlainPoint, SceneObject } from '../geometry/contracts';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
 import { MaterialUtils } from '../materials/materialUtils';
-import { bakeObject, renewNormals } from '../mesh/baking';
+import { bakeObject, renewNormals } from '../mesh/placement/baking';
 import '../scene/sceneMaterials';
 import type { SelectedObject } from '../scene/selectedObject';
 import type { SurroundingBox } from '../scene/surroundingBox';

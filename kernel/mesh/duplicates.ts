@@ -7,7 +7,7 @@ import { publish } from '../base/utilities';
 import { PointTable } from '../base/weld';
 import type { Geometry, Mesh } from '../geometry/contracts';
 import { splitFaces } from '../geometry/tables/faceData';
-import { copySlots, Renumbering } from './faceSubsets';
+import { copySlots, Renumbering } from './parts/faceSubsets';
 import { optimizeQuadTriangulation } from './quads';
 
 const SLICE = 2500;

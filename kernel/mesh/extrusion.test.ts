@@ -21,9 +21,9 @@ import { processContourHoleRelations } from '../profile/outlines/contourRelation
 import { rectangle2 } from '../profile/outlines/pathShapes';
 import { PATH_SCALE, type PathSet, pathArea } from '../profile/outlines/paths';
 import { ConeGeometry } from '../shapes/coneAndCylinder';
-import { findLayerLimit, keepLayerInside } from './layerLimit';
-import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './pathExtrusion';
-import { extrudeWholeMeshManifold, type ThickMesh } from './thickness';
+import { findLayerLimit, keepLayerInside } from './layers/layerLimit';
+import { extrudeWholeMeshManifold, type ThickMesh } from './layers/thickness';
+import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './paths/pathExtrusion';
 
 async function makePlate(): Promise<Geometry> {
   const plate = new Geometry();

@@ -5,7 +5,7 @@ import { publish } from '../base/utilities';
 import type { Geometry, Mesh } from '../geometry/contracts';
 import { rebuildFromTopology } from '../geometry/drawn/completion';
 import { polygonsAndGroupsOf } from '../geometry/layout';
-import { copyFacesBasedOnIndices } from './faceSubsets';
+import { copyFacesBasedOnIndices } from './parts/faceSubsets';
 import { intersectionRayTriangle } from './triangleIntersections';
 
 const SLICE = 1000;

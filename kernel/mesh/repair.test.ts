@@ -4,11 +4,11 @@ import { makeBox, makeGeometry, prepare } from '../../tests/kernel/meshes';
 import { checkSolid } from '../base/solidCheck';
 import { STLBinaryExporter } from '../geometry/drawn/stlBinaryExporter';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
+import { CutState, computePlanePoint } from './cutting/knifeSupport';
+import { fixNonManifoldFaces } from './cutting/tJunctions';
 import { removeInnerFaces } from './innerFaces';
-import { CutState, computePlanePoint } from './knifeSupport';
-import { mergeGeometry } from './merging';
-import { ImprovedFranetFrames } from './pathFrames';
-import { fixNonManifoldFaces } from './tJunctions';
+import { mergeGeometry } from './parts/merging';
+import { ImprovedFranetFrames } from './paths/pathFrames';
 
 const at = (x: number, y: number, z = 0) => new Vector3(x, y, z);
 

@@ -2,7 +2,7 @@ import type { Geometry, Ids, Mesh, ProfileGeometry } from '../geometry/contracts
 import { endsOfEdge } from '../geometry/meshElements';
 import { ProfileVertex } from '../geometry/sketch/profileElements';
 import { ProfileGeometry as NewProfileGeometry } from '../geometry/sketch/profileGeometry';
-import { copyFacesBasedOnIndices, Renumbering, type SlotArrays } from '../mesh/faceSubsets';
+import { copyFacesBasedOnIndices, Renumbering, type SlotArrays } from '../mesh/parts/faceSubsets';
 import { append, appendEdge, appendVertex, copyParts, UsedVertices } from '../profile/profileBuilder';
 import { allLineIds, mapLineKinds } from './elements';
 import { allIds, withoutIds } from './idLists';

@@ -5,7 +5,7 @@ import { checkSolid } from '../base/solidCheck';
 import type { Mesh as MeshContract } from '../geometry/contracts';
 import { Mesh } from '../geometry/mesh';
 import { Profile } from '../geometry/profile';
-import { mirrorEffect } from '../mesh/mirroring';
+import { mirrorEffect } from '../mesh/placement/mirroring';
 import { applyCopyStep } from './copySteps';
 import { SurroundingBox } from './surroundingBox';
 import { createWireGeometry } from './wireGeometry';

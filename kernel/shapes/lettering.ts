@@ -1,7 +1,7 @@
 import { DrawingFonts } from '../drawing/drawingFonts';
 import type { Geometry } from '../geometry/geometry';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
-import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from '../mesh/pathExtrusion';
+import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from '../mesh/paths/pathExtrusion';
 import { uniteByWinding } from '../profile/outlines/clip';
 import { processContourHoleRelations } from '../profile/outlines/contourRelations';
 import { type PathSet, toPathPoint } from '../profile/outlines/paths';

@@ -3,7 +3,7 @@ import { hooks } from '../base/hooks';
 import { type LongOperation, nextTurn } from '../base/slices';
 import { extractFromVerticesAndFaces } from '../geometry/drawn/renderBuffers';
 import type { Geometry } from '../geometry/geometry';
-import { extrudePlanePaths } from '../mesh/pathExtrusion';
+import { extrudePlanePaths } from '../mesh/paths/pathExtrusion';
 import { uniteByWinding } from '../profile/outlines/clip';
 import { processContourHoleRelations } from '../profile/outlines/contourRelations';
 import { PATH_SCALE, type PathPoint, type PathSet, toPathPoint } from '../profile/outlines/paths';

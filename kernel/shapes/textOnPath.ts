@@ -1,7 +1,7 @@
 import { Vector3 } from 'three';
 import type { PathObject } from '../algorithms/pathObject';
 import type { Geometry } from '../geometry/geometry';
-import { ImprovedFranetFrames, measureDistances } from '../mesh/pathFrames';
+import { ImprovedFranetFrames, measureDistances } from '../mesh/paths/pathFrames';
 import {
   extrudeLetters,
   joinLetters,

@@ -12,7 +12,7 @@ import { Mesh } from '../../kernel/geometry/mesh';
 import { ObjectPacker } from '../../kernel/geometry/packages/objectPacker';
 import { Profile } from '../../kernel/geometry/profile';
 import { ProfileGeometry } from '../../kernel/geometry/sketch/profileGeometry';
-import { resetParameters } from '../../kernel/mesh/placement';
+import { resetParameters } from '../../kernel/mesh/placement/placement';
 import { DrawingTooLarge } from '../../kernel/profile/svg/drawingWalk';
 import { type SvgOutline, svgIntersections } from '../../kernel/profile/svg/svgIntersections';
 import { unpackPartFlags, writePartFlags } from '../../kernel/scene/partTree';

@@ -1,6 +1,6 @@
 import type { Matrix4, Vector3 } from 'three';
 import type { SceneObject } from '../../kernel/geometry/contracts';
-import { bakeObject, renewNormals } from '../../kernel/mesh/baking';
+import { bakeObject, renewNormals } from '../../kernel/mesh/placement/baking';
 import type { ObjectBackup } from '../tools/objectBackup';
 
 export function moveObjects(objects: readonly SceneObject[], way: Vector3): void {

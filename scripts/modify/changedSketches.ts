@@ -1,5 +1,5 @@
 import type { SceneObject, ProfileGeometry as Sketch } from '../../kernel/geometry/contracts';
-import { centerPlacedObject } from '../../kernel/mesh/baking';
+import { centerPlacedObject } from '../../kernel/mesh/placement/baking';
 import {
   flattenProfileSegments,
   type PickedLines,

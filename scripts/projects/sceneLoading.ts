@@ -10,7 +10,7 @@ import { reasonOf } from '../core/texts';
 import { restorePartFlags } from '../history/restoredObject';
 import { keepPlace } from '../scene/objects/sceneOrder';
 import { keepDrawingId, separateDrawings } from '../scene/objects/storedDrawings';
-import { tellIfDiskIsFull } from '../storage/fullDatabase';
+import { tellIfDiskIsFull } from '../storage/browser/fullDatabase';
 import type { LoadedObjectPackage } from '../storage/objectSerializer';
 import {
   type ContentMetadata,

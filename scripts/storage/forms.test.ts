@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { deserializeObjectPackage, serializeGeometryPackage } from './geometryPackageText';
-import { SavingSchedule } from './savingSchedule';
-import { describeTimeLeft } from './storageActivityMonitor';
+import { SavingSchedule } from './activity/savingSchedule';
+import { describeTimeLeft } from './activity/storageActivityMonitor';
+import { deserializeObjectPackage, serializeGeometryPackage } from './cloud/geometryPackageText';
+import { OBJECTS_PACKAGE_ON_WIRE, PROJECT_ON_WIRE, packMetadata, unpackMetadata } from './cloud/wireMetadata';
 import type { ContentMetadata } from './storedContent';
-import { OBJECTS_PACKAGE_ON_WIRE, PROJECT_ON_WIRE, packMetadata, unpackMetadata } from './wireMetadata';
 
 test('geometry as text keeps four decimals, further fields and the kind of the object', () => {
   const { geometryFileContent: text } = serializeGeometryPackage({

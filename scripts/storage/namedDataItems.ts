@@ -1,7 +1,7 @@
+import { runActivity } from './activity/storageActivity';
 import type { NamedItemRecord, StorageActivity } from './contentStorage';
 import type { ContentStorageEntry } from './contentStorageEntry';
 import type { NamedDataItem, NamedDataItemsCollection } from './defaultStorageService';
-import { runActivity } from './storageActivity';
 import { DataItemToken, KnownSecurityScopes, KnownStorageIdentifiers, type StorageId } from './storedContent';
 
 export interface NamedItemsHost {

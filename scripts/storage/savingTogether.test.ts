@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { makeRandom } from '../../tests/kernel/random';
 import { box, edit, front, notices, openWindow, PICTURE, record, scene, see } from '../../tests/savingRun';
+import { SceneUpdateInformation } from './changes/sceneUpdateInformation';
 import type { DefaultStorageService } from './defaultStorageService';
-import { SceneUpdateInformation } from './sceneUpdateInformation';
 import { createStorageFront } from './storageFront';
 import type { ObjectRecord, PackedObject } from './storedContent';
 

@@ -3,7 +3,7 @@ import { describe } from 'vitest';
 import { snapToMeshFeature } from '../../kernel/dimension/featureSnap';
 import { moveVertices } from '../../kernel/dimension/typedMoves';
 import { Mesh } from '../../kernel/geometry/mesh';
-import { bakeObject, renewNormals } from '../../kernel/mesh/baking';
+import { bakeObject, renewNormals } from '../../kernel/mesh/placement/baking';
 import { snapToVerticesUsingPlanes } from '../../kernel/profile/editing/snapping';
 import { makeCellCube } from '../kernel/meshes';
 import { bench } from './figures';

@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { Vector2 } from 'three';
 import '../../kernel/threekv';
 import { BUILT_IN_FONTS } from '../../kernel/drawing/builtInFonts';
-import { centerGeometry } from '../../kernel/mesh/placement';
+import { centerGeometry } from '../../kernel/mesh/placement/placement';
 import { GENERATORS } from '../../scripts/create/generators';
 import type { PictureSource } from '../../scripts/create/imageTo3D/imageTo3D';
 import { type PrimitiveParameters, readValues } from '../../scripts/create/primitiveParameters';

@@ -6,7 +6,7 @@ import { SweepGeometry } from '../../kernel/drawing/sweepGeometry';
 import { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { PhongMaterial } from '../../kernel/materials/meshMaterials';
-import { extrudeWholeMeshManifold } from '../../kernel/mesh/thickness';
+import { extrudeWholeMeshManifold } from '../../kernel/mesh/layers/thickness';
 import { SphereGeometry } from '../../kernel/shapes/sphere';
 import { joinObjects } from '../../scripts/edit/objectJoining';
 import { makeProfile, type Point, ring } from '../kernel/profiles';

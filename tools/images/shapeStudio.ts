@@ -3,7 +3,7 @@ import '../../kernel/threekv';
 import type { Geometry } from '../../kernel/geometry/geometry';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { PhongMaterial } from '../../kernel/materials/meshMaterials';
-import { centerGeometry } from '../../kernel/mesh/placement';
+import { centerGeometry } from '../../kernel/mesh/placement/placement';
 import { GENERATORS } from '../../scripts/create/generators';
 import type { PictureSource } from '../../scripts/create/imageTo3D/imageTo3D';
 import { type PrimitiveParameters, readValues } from '../../scripts/create/primitiveParameters';

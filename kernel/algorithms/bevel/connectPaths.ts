@@ -5,7 +5,7 @@ import { PointTable } from '../../base/weld';
 import type { ProfileGeometry, SceneObject, Geometry as Solid } from '../../geometry/contracts';
 import { Geometry } from '../../geometry/geometry';
 import { cornersOfFace, isOpenEdge } from '../../geometry/meshElements';
-import { Renumbering } from '../../mesh/faceSubsets';
+import { Renumbering } from '../../mesh/parts/faceSubsets';
 import { checkIfQuadIsConvex } from '../../mesh/quads';
 import { createEdgeStructureFromSelection, findRegionBorder, type PickedRegion } from '../../profile/edgeStructure';
 import { FaceList } from '../../profile/fill/regionFaces';

@@ -4,7 +4,7 @@ import { PointTable } from '../../base/weld';
 import type { Profile, SceneObject } from '../../geometry/contracts';
 import { Geometry } from '../../geometry/geometry';
 import { isMesh } from '../../geometry/isMesh';
-import { measureDistances } from '../../mesh/pathFrames';
+import { measureDistances } from '../../mesh/paths/pathFrames';
 import { createWallsBasedOnDifferentContours2D } from '../../profile/contours/walls';
 import type { PickedRegion } from '../../profile/edgeStructure';
 import { bendToRails, LoftRail, makeRail, type RailRefusal } from './loftRail';

@@ -1,7 +1,7 @@
 import { CatmullRomCurve3, type Vector3 } from 'three';
 import type { Profile } from '../../geometry/contracts';
 import { readVertex } from '../../geometry/meshElements';
-import { measureDistances } from '../../mesh/pathFrames';
+import { measureDistances } from '../../mesh/paths/pathFrames';
 import { findNonManifoldEdgePaths } from '../../profile/borders/meshBorders';
 import { createRawProfileGeometryFromSelection } from '../../profile/rawProfile';
 import type { LoftSegment } from './loftSegment';

@@ -2,7 +2,7 @@ import { Quaternion, Vector3 } from 'three';
 import type { SceneObject } from '../../geometry/contracts';
 import { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { readVertex } from '../../geometry/meshElements';
-import { rotateAroundAPoint } from '../../mesh/placement';
+import { rotateAroundAPoint } from '../../mesh/placement/placement';
 import { createEdgeStructureFromSelection, type PickedRegion } from '../../profile/edgeStructure';
 import { constrainedDelaunayTriangulation, type IndexTriple, type Point2 } from '../../profile/fill/triangulate';
 

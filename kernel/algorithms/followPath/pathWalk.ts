@@ -1,7 +1,7 @@
 import { Quaternion, Vector3 } from 'three';
 import type { ProfileGeometry } from '../../geometry/contracts';
 import { readVertex } from '../../geometry/meshElements';
-import { ImprovedFranetFrames, measureDistances, type PathFrames } from '../../mesh/pathFrames';
+import { ImprovedFranetFrames, measureDistances, type PathFrames } from '../../mesh/paths/pathFrames';
 import { findEdgePath } from '../../profile/edgePaths';
 import { createPathObject, type PathObject } from '../pathObject';
 

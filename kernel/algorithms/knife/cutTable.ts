@@ -1,4 +1,4 @@
-import type { Side } from '../../mesh/knifeSupport';
+import type { Side } from '../../mesh/cutting/knifeSupport';
 
 export const IN_FRONT = 1;
 export const BEHIND = 0;

@@ -10,7 +10,7 @@ import {
   handleSelection0,
   handleSelection2,
   handleSelection3,
-} from '../../mesh/knifeSupport';
+} from '../../mesh/cutting/knifeSupport';
 import { type Cut, findCut, isMetTooOften, NO_CORNER, ON_PLANE, P } from './cutTable';
 
 const WHOLE = [0, 1, 2, 3];

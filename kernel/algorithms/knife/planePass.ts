@@ -4,7 +4,7 @@ import { type LongOperation, runInSlices } from '../../base/slices';
 import type { Geometry } from '../../geometry/contracts';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { polygonsAndGroupsOf } from '../../geometry/layout';
-import type { CutSource, CutState } from '../../mesh/knifeSupport';
+import type { CutSource, CutState } from '../../mesh/cutting/knifeSupport';
 import { ON_PLANE } from './cutTable';
 import type { FaceCutter, PlanePass } from './faceCutter';
 

@@ -2,7 +2,7 @@ import { Vector3 } from 'three';
 import type { Geometry } from '../../geometry/geometry';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
 import type { ProfileGeometry } from '../../geometry/sketch/profileGeometry';
-import { type Caps, extrudePlanePaths, extrudeSurfaceFromPlanePaths } from '../../mesh/pathExtrusion';
+import { type Caps, extrudePlanePaths, extrudeSurfaceFromPlanePaths } from '../../mesh/paths/pathExtrusion';
 import {
   type ContourHoleRelations,
   pathsInOrder,

@@ -1,6 +1,6 @@
 import type { Vector3 } from 'three';
 import type { SceneObject } from '../../geometry/contracts';
-import { bakeObject, renewNormals } from '../../mesh/baking';
+import { bakeObject, renewNormals } from '../../mesh/placement/baking';
 import type { HandleSet } from '../handles/handleSet';
 import type { Transformations } from '../transformations';
 import type { DragParameters } from './dragParameters';

@@ -30,7 +30,7 @@ import { wrapOutlines } from '../../drawing/wrapping';
 import type { Geometry, Mesh, ProfileGeometry } from '../../geometry/contracts';
 import { cornersOfFace, readVertex } from '../../geometry/meshElements';
 import { Profile } from '../../geometry/profile';
-import { addToGroup } from '../../mesh/grouping';
+import { addToGroup } from '../../mesh/parts/grouping';
 import { sortCoplanarPaths } from '../../profile/coplanarPaths';
 import { cutIntersectingEdges } from '../../profile/crossings/edgeNetwork';
 import { allLineIds, findLooseEdges, groupOfFace } from '../elements';

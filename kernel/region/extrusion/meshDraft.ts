@@ -3,7 +3,7 @@ import { GrowingNumbers } from '../../base/growingNumbers';
 import type { Geometry as Solid } from '../../geometry/contracts';
 import { Geometry } from '../../geometry/geometry';
 import { NO_ID } from '../../geometry/layout';
-import { swapFaceVertexIndices } from '../../mesh/mirroring';
+import { swapFaceVertexIndices } from '../../mesh/placement/mirroring';
 import { FaceList } from '../../profile/fill/regionFaces';
 import { groupOfFace, polygonOfFace } from '../elements';
 

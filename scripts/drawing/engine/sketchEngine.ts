@@ -10,7 +10,7 @@ import type { DrawingPlane } from '../../../kernel/drawing/drawingPlane';
 import { isProfile, SketchDrawing } from '../../../kernel/drawing/sketchDrawing';
 import type { ProfileGeometry, SceneObject } from '../../../kernel/geometry/contracts';
 import type { Profile } from '../../../kernel/geometry/profile';
-import { centerPlacedObject } from '../../../kernel/mesh/baking';
+import { centerPlacedObject } from '../../../kernel/mesh/placement/baking';
 import { changeScene } from '../../core/sceneChanges';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';

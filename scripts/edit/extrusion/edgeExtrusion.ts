@@ -4,7 +4,7 @@ import type { Ids, Mesh, Profile, SceneObject } from '../../../kernel/geometry/c
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
 import { endsOfEdge } from '../../../kernel/geometry/meshElements';
-import { bakeMatrix, centerObject } from '../../../kernel/mesh/baking';
+import { bakeMatrix, centerObject } from '../../../kernel/mesh/placement/baking';
 import { sortCoplanarPaths } from '../../../kernel/profile/coplanarPaths';
 import { cutIntersectingEdges } from '../../../kernel/profile/crossings/edgeNetwork';
 import { hasDividedOutlines, partLooseLines } from '../../../kernel/profile/looseLines';

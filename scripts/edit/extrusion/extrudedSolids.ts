@@ -1,6 +1,6 @@
 import type { Geometry, Mesh } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
-import { centerPlacedObject } from '../../../kernel/mesh/baking';
+import { centerPlacedObject } from '../../../kernel/mesh/placement/baking';
 import { type CombineSolids, cutWithExtrusionQuads } from '../../../kernel/region/extrusion/cut';
 import type { FaceExtrusionOptions } from '../../../kernel/region/extrusion/faceExtrusion';
 import type { MovingMesh } from '../../../kernel/region/extrusion/meshDraft';

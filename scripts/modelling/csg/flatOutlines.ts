@@ -4,7 +4,7 @@ import type { Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { readVertex } from '../../../kernel/geometry/meshElements';
-import { extrudeSurfaceFromPlanePaths } from '../../../kernel/mesh/pathExtrusion';
+import { extrudeSurfaceFromPlanePaths } from '../../../kernel/mesh/paths/pathExtrusion';
 import { findNonManifoldEdgePaths } from '../../../kernel/profile/borders/meshBorders';
 import { intersectPaths, mergePaths, simplifyPaths, subtractPaths } from '../../../kernel/profile/outlines/clip';
 import { processContourHoleRelations } from '../../../kernel/profile/outlines/contourRelations';

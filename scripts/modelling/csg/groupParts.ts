@@ -3,9 +3,9 @@ import type { Mesh as SceneMesh, SceneObject } from '../../../kernel/geometry/co
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Group } from '../../../kernel/geometry/group';
 import { Mesh } from '../../../kernel/geometry/mesh';
-import { copySlots } from '../../../kernel/mesh/faceSubsets';
-import { addToGroup } from '../../../kernel/mesh/grouping';
-import { separateGroups } from '../../../kernel/mesh/separating';
+import { copySlots } from '../../../kernel/mesh/parts/faceSubsets';
+import { addToGroup } from '../../../kernel/mesh/parts/grouping';
+import { separateGroups } from '../../../kernel/mesh/parts/separating';
 import { showNode } from '../../../kernel/scene/partTree';
 import { finishMesh, setSlots } from './resultMeshes';
 

@@ -4,7 +4,7 @@ import { Geometry } from '../../../kernel/geometry/geometry';
 import { NO_ID, NUMBERS_PER_FACE } from '../../../kernel/geometry/layout';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { MOST_SLOTS } from '../../../kernel/geometry/slots/slotTables';
-import { copySlots, type SlotArrays } from '../../../kernel/mesh/faceSubsets';
+import { copySlots, type SlotArrays } from '../../../kernel/mesh/parts/faceSubsets';
 import type { MeshRecord } from '../../../libs/carve/contracts';
 import { Services } from '../../core/services';
 import type { MaterialMap } from './operands';

@@ -2,8 +2,8 @@ import { Matrix4, Quaternion, Vector3 } from 'three';
 import type { ProfileGeometry, SceneObject } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { bakeMatrix, renewNormals } from '../../../kernel/mesh/baking';
-import { cloneMeshInSlices } from '../../../kernel/mesh/placement';
+import { bakeMatrix, renewNormals } from '../../../kernel/mesh/placement/baking';
+import { cloneMeshInSlices } from '../../../kernel/mesh/placement/placement';
 import { createRawProfileGeometry } from '../../../kernel/profile/rawProfile';
 import type { Direction } from './settings';
 

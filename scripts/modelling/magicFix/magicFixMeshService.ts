@@ -1,7 +1,7 @@
 import type { Geometry, Mesh } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { centerObject } from '../../../kernel/mesh/baking';
 import { geometryOfTriangles } from '../../../kernel/mesh/newGeometry';
+import { centerObject } from '../../../kernel/mesh/placement/baking';
 import { DualContouring } from '../../../libs/dualcon/client';
 import { OpenVDB } from '../../../libs/openvdb/client';
 import { QEEC } from '../../../libs/qeec/client';

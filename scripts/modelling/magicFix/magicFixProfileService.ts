@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { centerObject } from '../../../kernel/mesh/baking';
+import { centerObject } from '../../../kernel/mesh/placement/baking';
 import { closeGaps, type GapLimits } from '../../../kernel/profile/editing/gapClosing';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';

@@ -1,6 +1,6 @@
 import { THREEkv } from '../../../kernel/base/namespace';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { centerObject } from '../../../kernel/mesh/baking';
+import { centerObject } from '../../../kernel/mesh/placement/baking';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import type { Tool } from '../../tools/tool';

@@ -2,7 +2,7 @@ import { MathUtils } from 'three';
 import { unitOf } from '../../../kernel/base/units';
 import type { Geometry, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { centerObject } from '../../../kernel/mesh/baking';
+import { centerObject } from '../../../kernel/mesh/placement/baking';
 import { cutIntersectingEdges } from '../../../kernel/profile/crossings/edgeNetwork';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';

@@ -1,8 +1,8 @@
 import type { Geometry as Solid } from '../../../kernel/geometry/contracts';
 import { extractFromVerticesAndFaces } from '../../../kernel/geometry/drawn/renderBuffers';
 import { Geometry } from '../../../kernel/geometry/geometry';
-import { centerPlacedObject } from '../../../kernel/mesh/baking';
 import { completeWithBoxUVs } from '../../../kernel/mesh/newGeometry';
+import { centerPlacedObject } from '../../../kernel/mesh/placement/baking';
 import { Subdivision_cpp, type SubdivisionResult } from '../../../libs/subdivision/client';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';

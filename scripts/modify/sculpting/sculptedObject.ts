@@ -1,6 +1,6 @@
 import { Remesh } from '../../../kernel/algorithms/remesh';
 import type { Geometry, Mesh } from '../../../kernel/geometry/contracts';
-import { tessellate } from '../../../kernel/mesh/evenSubdivision';
+import { tessellate } from '../../../kernel/mesh/subdivision/evenSubdivision';
 import { buildForSculpting, readSculptedMesh } from '../../../kernel/sculpt/sculptedMesh';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';

@@ -1,7 +1,7 @@
 import type { Geometry, Mesh } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import type { SymmetryAxis } from '../../../kernel/geometry/tables/transformData';
-import { centerObject } from '../../../kernel/mesh/baking';
+import { centerObject } from '../../../kernel/mesh/placement/baking';
 import type { SculptBaseBrush } from '../../../kernel/sculpt/baseBrush';
 import type { BrushManager, BrushName } from '../../../kernel/sculpt/brushManager';
 import { BrushVisuals } from '../../../kernel/sculpt/brushVisuals';

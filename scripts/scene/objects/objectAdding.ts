@@ -7,7 +7,7 @@ import { beginDrawing } from '../../../kernel/geometry/drawn/renderBuffers';
 import { buildEdges } from '../../../kernel/geometry/edges/edgeBuild';
 import { InstancedGeometry } from '../../../kernel/geometry/instanced/instancedGeometry';
 import { Profile } from '../../../kernel/geometry/profile';
-import { bakeObject, centerObject } from '../../../kernel/mesh/baking';
+import { bakeObject, centerObject } from '../../../kernel/mesh/placement/baking';
 import type { EventManagerService } from '../../core/eventManagerService';
 import { Services } from '../../core/services';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';

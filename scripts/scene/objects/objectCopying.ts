@@ -1,7 +1,7 @@
 import type { PlainPoint, SceneObject } from '../../../kernel/geometry/contracts';
-import { bakeObject } from '../../../kernel/mesh/baking';
-import { mirrorEffect } from '../../../kernel/mesh/mirroring';
-import { cloneMeshInSlices, pivotAroundAPoint } from '../../../kernel/mesh/placement';
+import { bakeObject } from '../../../kernel/mesh/placement/baking';
+import { mirrorEffect } from '../../../kernel/mesh/placement/mirroring';
+import { cloneMeshInSlices, pivotAroundAPoint } from '../../../kernel/mesh/placement/placement';
 import { applyCopyStep, type CopyOperation } from '../../../kernel/scene/copySteps';
 import type { EventManagerService } from '../../core/eventManagerService';
 import { Services } from '../../core/services';

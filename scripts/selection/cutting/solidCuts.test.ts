@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { polygonsAndGroupsOf } from '../../../kernel/geometry/layout';
 import { Mesh } from '../../../kernel/geometry/mesh';
-import { mergeGeometry } from '../../../kernel/mesh/merging';
+import { mergeGeometry } from '../../../kernel/mesh/parts/merging';
 import { makeBox, makeGeometry, solidOf } from '../../../tests/kernel/meshes';
 import { asOneMesh, cubeSolid, welded } from '../../../tests/kernel/solids';
 import { cutSolid } from './solidCuts';

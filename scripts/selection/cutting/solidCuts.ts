@@ -4,9 +4,9 @@ import type { Geometry, Mesh, Profile } from '../../../kernel/geometry/contracts
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import type { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
-import { findBodies, partCutVertices } from '../../../kernel/mesh/cutBodies';
-import { copyFacesBasedOnIndices, copySlots } from '../../../kernel/mesh/faceSubsets';
-import { getFacesFromSelection } from '../../../kernel/mesh/knifeSupport';
+import { getFacesFromSelection } from '../../../kernel/mesh/cutting/knifeSupport';
+import { findBodies, partCutVertices } from '../../../kernel/mesh/parts/cutBodies';
+import { copyFacesBasedOnIndices, copySlots } from '../../../kernel/mesh/parts/faceSubsets';
 import { findNonManifoldEdgePaths, joinRims } from '../../../kernel/profile/borders/meshBorders';
 import { addPolygonsBasedOnPathsUsingRelations } from '../../../kernel/profile/borders/meshCaps';
 import { sortCoplanarPaths } from '../../../kernel/profile/coplanarPaths';

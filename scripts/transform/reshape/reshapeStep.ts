@@ -1,7 +1,7 @@
 import { Matrix4 } from 'three';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { copyPositions } from '../../../kernel/gizmos/drag/dragStart';
-import { bakeObject, holdsTurnOrScale, renewNormals } from '../../../kernel/mesh/baking';
+import { bakeObject, holdsTurnOrScale, renewNormals } from '../../../kernel/mesh/placement/baking';
 import { Services } from '../../core/services';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
 import { tellFailure } from '../../tools/longWork';

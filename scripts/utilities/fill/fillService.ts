@@ -3,7 +3,7 @@ import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { PhongMaterial } from '../../../kernel/materials/meshMaterials';
-import { centerPlacedObject } from '../../../kernel/mesh/baking';
+import { centerPlacedObject } from '../../../kernel/mesh/placement/baking';
 import { checkIfCoplanar } from '../../../kernel/profile/fill/flatProfile';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';

@@ -7,7 +7,7 @@ import { endsOfEdge, isOpenEdge, readVertex } from '../../../kernel/geometry/mes
 import {
   triangulateProfile as fillRegionsWithGrid,
   triangulate as fillWithGrid,
-} from '../../../kernel/mesh/gridTriangulation';
+} from '../../../kernel/mesh/grid/gridTriangulation';
 import {
   createPathOutOfTwoEdges,
   findNonManifoldEdgePaths,

@@ -1,6 +1,6 @@
 import type { Mesh } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { swapFaceVertexIndices } from '../../../kernel/mesh/mirroring';
+import { swapFaceVertexIndices } from '../../../kernel/mesh/placement/mirroring';
 import { Subdivision_cpp } from '../../../libs/subdivision/client';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';

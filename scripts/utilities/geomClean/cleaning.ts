@@ -1,9 +1,9 @@
 import type { Mesh, Profile, ProfileGeometry } from '../../../kernel/geometry/contracts';
 import { completeTopology } from '../../../kernel/geometry/drawn/completion';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
+import { fixNonManifoldFaces } from '../../../kernel/mesh/cutting/tJunctions';
 import { removeDuplicates } from '../../../kernel/mesh/duplicates';
 import { findAndRemoveInnerFaces } from '../../../kernel/mesh/innerFaces';
-import { fixNonManifoldFaces } from '../../../kernel/mesh/tJunctions';
 import { removeDuplicates as removeDuplicateLines } from '../../../kernel/profile/editing/profileTidying';
 import { checkIfCoplanar, cleanProfileGeometry } from '../../../kernel/profile/fill/flatProfile';
 import { findLooseChains } from '../../../kernel/region/looseChains';

@@ -1,7 +1,7 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { cloneMeshInSlices } from '../../../kernel/mesh/placement';
+import { cloneMeshInSlices } from '../../../kernel/mesh/placement/placement';
 import { checkIfCoplanar } from '../../../kernel/profile/fill/flatProfile';
 import { Services } from '../../core/services';
 import { slotsOf, takeSlots } from '../../edit/objectContent';

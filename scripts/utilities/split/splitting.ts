@@ -3,7 +3,7 @@ import { arePointsInLine } from '../../../kernel/drawing/drawingPlane';
 import type { Mesh, Profile, SceneObject } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { endsOfEdge, placeInScene } from '../../../kernel/geometry/meshElements';
-import { copyFacesBasedOnIndices } from '../../../kernel/mesh/faceSubsets';
+import { copyFacesBasedOnIndices } from '../../../kernel/mesh/parts/faceSubsets';
 import { liesInPlane } from '../../../kernel/profile/coplanarPaths';
 import { findLoopRegion } from '../../../kernel/region/loopRegion';
 import { copyLines, copyPolygons, copyWithoutFaces, copyWithoutLines } from '../../../kernel/region/subsets';

@@ -32,7 +32,7 @@ export interface BorderCorner {
 }
 
 /** The sine of an angle: what turns less is straight. */
-export const LEAST_TURN = 1e-6;
+export const LEAST_BORDER_TURN = 1e-6;
 /** The search goes on step by step, since the nearest meeting counts and the ways of far ones cross. */
 const ROUNDS = 64;
 
@@ -58,7 +58,7 @@ function findMeeting(corner: BorderCorner, from: BorderCorner, to: BorderCorner)
   const closing = 1 - corner.way.dot(inward);
   const gap = place.subVectors(corner.origin, start).dot(inward);
   const distance = gap / closing;
-  const isAhead = closing > LEAST_TURN && gap - closing * corner.born > EPSILON;
+  const isAhead = closing > LEAST_BORDER_TURN && gap - closing * corner.born > EPSILON;
   if (!isAhead || distance > corner.died) return Number.POSITIVE_INFINITY;
   // A corner also reaches the side that it goes on beside once another one has dropped out.
   const [own, ...ends] = [corner, from, to].map((one) => heirAt(one, distance + EPSILON));
@@ -84,7 +84,7 @@ function surroundWay(corner: BorderCorner, from: number, to: number): void {
 
 /** Lowers the limits of the groups to the distance at which a corner of theirs first runs into one of their sides. */
 export function findMeetings(corners: readonly BorderCorner[], limits: Float64Array): void {
-  const prongs = corners.filter((corner) => turnOf(corner) < LEAST_TURN);
+  const prongs = corners.filter((corner) => turnOf(corner) < LEAST_BORDER_TURN);
   const hasProngs = new Uint8Array(limits.length);
   for (const { group } of prongs) hasProngs[group] = 1;
   let starts = corners.filter(({ end, group }) => end && hasProngs[group]);

@@ -1,6 +1,6 @@
 import { Matrix3, Vector3 } from 'three';
 
-const DAMPING = 0.01;
+const WAY_DAMPING = 0.01;
 const REFINEMENTS = 12;
 
 export const meanNormal = (normals: readonly Vector3[]): Vector3 =>
@@ -8,7 +8,7 @@ export const meanNormal = (normals: readonly Vector3[]): Vector3 =>
 
 /** The shortest way that is as nearly 1 along each normal as can be, and 0 along each of the others. */
 export function keepDistanceToAll(normals: readonly Vector3[], others: readonly Vector3[] = []): Vector3 {
-  const matrix = new Matrix3().multiplyScalar(DAMPING);
+  const matrix = new Matrix3().multiplyScalar(WAY_DAMPING);
   const sum = new Vector3();
   for (const normal of normals) sum.add(normal);
   for (const normal of [...normals, ...others]) {
@@ -17,6 +17,6 @@ export function keepDistanceToAll(normals: readonly Vector3[], others: readonly 
   }
   matrix.invert();
   const way = meanNormal(normals);
-  for (let round = 0; round < REFINEMENTS; round++) way.multiplyScalar(DAMPING).add(sum).applyMatrix3(matrix);
+  for (let round = 0; round < REFINEMENTS; round++) way.multiplyScalar(WAY_DAMPING).add(sum).applyMatrix3(matrix);
   return way;
 }

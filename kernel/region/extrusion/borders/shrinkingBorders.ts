@@ -6,7 +6,7 @@ import {
   type BorderSide,
   findMeetings,
   heirAt,
-  LEAST_TURN,
+  LEAST_BORDER_TURN,
   placeOf,
   turnOf,
 } from './borderMeetings';
@@ -129,7 +129,7 @@ function findEnd({ origin, way, after, next, born }: BorderCorner): number {
   const closing = way.dot(after.along) - next.way.dot(after.along);
   const length = next.origin.dot(after.along) - origin.dot(after.along);
   const start = Math.max(born, next.born);
-  if (closing > LEAST_TURN) return Math.max(length / closing, start);
+  if (closing > LEAST_BORDER_TURN) return Math.max(length / closing, start);
   // Beside a gap that has closed in a straight line, nothing is left of the last side from the start.
   return start > 0 && length - closing * start < EPSILON ? start : Number.POSITIVE_INFINITY;
 }
@@ -138,7 +138,7 @@ function findEnd({ origin, way, after, next, born }: BorderCorner): number {
 function isLastToDrop(from: BorderCorner, to: BorderCorner): boolean {
   const [previous, next] = [from.previous, to.next];
   if (previous === next || (!previous && !next?.next) || (!next && !previous?.previous)) return true;
-  return turnOf(from) > 0 && turnOf(to) > 0 && from.before.inward.dot(to.after.along) < LEAST_TURN;
+  return turnOf(from) > 0 && turnOf(to) > 0 && from.before.inward.dot(to.after.along) < LEAST_BORDER_TURN;
 }
 
 /** The corners from the one before a side that has shrunk to nothing to the one behind it, if these end a gap. */
@@ -216,7 +216,7 @@ export class ShrinkingBorders {
   #listMeetingCorners(): readonly BorderCorner[] {
     if (!this.#closesGaps) return this.#corners;
     const hasHollow = new Uint8Array(this.#limits.length);
-    for (const corner of this.#corners) if (turnOf(corner) > LEAST_TURN) hasHollow[corner.group] = 1;
+    for (const corner of this.#corners) if (turnOf(corner) > LEAST_BORDER_TURN) hasHollow[corner.group] = 1;
     return this.#corners.filter(({ group }) => hasHollow[group]);
   }
 

@@ -14,7 +14,7 @@ export interface Ground {
 export type FindGround = (points: readonly Vector3[]) => (Ground | undefined)[];
 
 /** How far the points of a sketch lie from the surface that they were drawn on. */
-const REACH = 0.05;
+const GAP_TO_SURFACE = 0.05;
 /** The sum of the normals, per point, of a surface that bears them. The walls of what was raised there cancel out. */
 const LEAST_SUPPORT = 0.25;
 
@@ -23,7 +23,7 @@ const place = new Vector3();
 function findSurface(points: readonly Vector3[], sketch: Profile, { geometry, matrix }: Mesh): (Ground | undefined)[] {
   const toMesh = new Matrix4().copy(matrix).invert().multiply(sketch.matrix);
   const toSketch = new Matrix3().setFromMatrix4(toMesh).transpose();
-  const reach = REACH * toMesh.getMaxScaleOnAxis();
+  const reach = GAP_TO_SURFACE * toMesh.getMaxScaleOnAxis();
   const bounds = geometry.boundingBox?.clone().expandByScalar(reach);
   return points.map((point) => {
     place.copy(point).applyMatrix4(toMesh);

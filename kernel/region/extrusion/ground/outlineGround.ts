@@ -13,7 +13,7 @@ export interface FlatSide {
 /** The cosine between flat neighbours on a round body; steeper ones stand for themselves, like a floor and a wall. */
 export const GENTLE = 0.5;
 /** What turns less is flat but for rounding. */
-export const LEAST_TURN = 0.01;
+export const LEAST_TILT = 0.01;
 /** A body's own sides are exact: what turns less lies along the axes. */
 const LEAST_SLANT = 1e-4;
 /** So far inside a line, a round body is still in reach, and what lies beyond the border of a flat face isn't nearest. */
@@ -27,7 +27,7 @@ const way = new Vector3();
 const axis = new Vector3();
 const AXES = [new Vector3(1, 0, 0), new Vector3(0, 1, 0), new Vector3(0, 0, 1)];
 
-export const isTilted = (normal: Vector3, other: Vector3, least = LEAST_TURN): boolean =>
+export const isTilted = (normal: Vector3, other: Vector3, least = LEAST_TILT): boolean =>
   axis.crossVectors(normal, other).length() > least;
 
 export const isSlanted = (normal: Vector3): boolean => AXES.every((one) => isTilted(normal, one, LEAST_SLANT));

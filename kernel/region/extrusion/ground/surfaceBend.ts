@@ -18,9 +18,9 @@ export interface SurfacePoint {
 }
 
 /** The cosine of the steepest slope that tells how a surface bends; walls on it are steeper. */
-const STEEPEST = 0.2;
+const STEEPEST_GROUND = 0.2;
 /** Holds back what the points don't tell. */
-const DAMPING = 1e-3;
+const BEND_DAMPING = 1e-3;
 
 /** The factors of a sum that fits best. Each sample has the terms of that sum, and then its value. */
 function fitSum(samples: readonly number[][]): number[] {
@@ -28,7 +28,7 @@ function fitSum(samples: readonly number[][]): number[] {
   const rows = Array.from({ length: size }, (_, row) =>
     samples[0].map((_, column) => samples.reduce((sum, sample) => sum + sample[row] * sample[column], 0)),
   );
-  for (const [at, row] of rows.entries()) row[at] += DAMPING * samples.length;
+  for (const [at, row] of rows.entries()) row[at] += BEND_DAMPING * samples.length;
   for (const [at, pivot] of rows.entries()) {
     for (const row of rows) {
       const share = row === pivot ? 0 : row[at] / pivot[at];
@@ -50,7 +50,7 @@ export function measureBend(
     const [x, y] = [offset.dot(across), offset.dot(up)];
     const sample = [x * x, x * y, y * y, x, y, 1, -offset.dot(normal)];
     const rise = ground?.dot(normal) ?? 0;
-    if (!ground || Math.abs(rise) < STEEPEST) return [sample];
+    if (!ground || Math.abs(rise) < STEEPEST_GROUND) return [sample];
     const slopes = [ground.dot(across) / rise, ground.dot(up) / rise];
     return [sample, [2 * x, y, 0, 1, 0, 0, slopes[0]], [0, x, 2 * y, 0, 1, 0, slopes[1]]];
   });

@@ -1,0 +1,42 @@
+import { DoubleSide, type Intersection, type Ray } from 'three';
+import { pickTreeOf } from '../../base/pickTree';
+import { findShells } from '../../base/solids/shells';
+import type { Geometry } from '../../geometry/contracts';
+import { faceOfTriangle } from '../../geometry/drawn/faceHits';
+
+/** What the vertices of a drawn mesh see of it. A solid may hold bodies that stick in each other: they don't see one another. */
+export class BodyWalls {
+  readonly #source: Geometry;
+  #bodies: { vertexToShell: Uint32Array; volumes: number[] } | undefined;
+
+  constructor(source: Geometry) {
+    this.#source = source;
+  }
+
+  findFirst(vertex: number, ray: Ray, near: number, far = Infinity): Intersection | undefined {
+    const tree = pickTreeOf(this.#source);
+    const first = tree.raycastFirst(ray, DoubleSide, near, far);
+    if (!first || this.#isSeen(vertex, first)) return first ?? undefined;
+    const seen = tree.raycast(ray, DoubleSide, near, far).filter((hit) => this.#isSeen(vertex, hit));
+    return seen.sort((one, other) => one.distance - other.distance)[0];
+  }
+
+  /** A hollow is a shell of its own, which belongs to the body around it. */
+  #isSeen(vertex: number, { faceIndex }: Intersection): boolean {
+    this.#bodies ??= this.#findBodies();
+    const { vertexToShell, volumes } = this.#bodies;
+    const corner = this.#source.getFaces()[faceOfTriangle(this.#source, faceIndex ?? 0) * 4];
+    const [own, other] = [vertexToShell[vertex], vertexToShell[corner]];
+    return own === other || volumes[own] <= 0 || volumes[other] <= 0;
+  }
+
+  #findBodies() {
+    const triangles = this.#source._faceData.computeTrianglesFromFaces();
+    const shells = findShells({ positions: this.#source.getVertices(), triangles });
+    const vertexToShell = new Uint32Array(this.#source.getVertexAmount());
+    for (const [at, shell] of shells.entries())
+      for (const triangle of shell.triangles)
+        for (let corner = triangle * 3; corner < triangle * 3 + 3; corner++) vertexToShell[triangles[corner]] = at;
+    return { vertexToShell, volumes: shells.map(({ volume }) => volume) };
+  }
+}
