@@ -24,9 +24,14 @@ export class TimelineNumberField {
     input.addEventListener(
       'keydown',
       ({ key }) => {
-        if (key !== 'Escape') return;
-        this.#write();
-        input.select();
+        if (key === 'Escape') this.#endTyping();
+      },
+      { signal },
+    );
+    input.addEventListener(
+      'keyup',
+      ({ key }) => {
+        if (key === 'Enter') this.#endTyping();
       },
       { signal },
     );
@@ -87,11 +92,14 @@ export class TimelineNumberField {
   }
 
   #write(): void {
-    const isFocused = document.activeElement === this.input;
+    if (document.activeElement !== this.input) this.input.value = this.#text;
     // On the way to 4.05 the input holds "4.0", and the user types on.
-    const isOnTheWay = isFocused && this.#typed !== '' && Number(this.#typed) === Number(this.#text);
-    this.input.value = isOnTheWay ? this.#typed : this.#text;
-    // A key would be added to it.
-    if (isFocused && !isOnTheWay) this.input.select();
+    else if (this.#typed === '' || Number(this.#typed) !== Number(this.#text)) this.#endTyping();
+  }
+
+  /** All of it is marked, or the next key would be added to it. */
+  #endTyping(): void {
+    this.input.value = this.#text;
+    this.input.select();
   }
 }
