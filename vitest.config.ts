@@ -3,7 +3,7 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     alias: { 'virtual:setting-definitions': new URL('tools/slicer/definitionTexts.ts', import.meta.url).pathname },
-    include: ['{src,scripts,kernel,libs,slicer,platform,tools}/**/*.test.ts'],
+    include: ['{src,scripts,kernel,libs,slicer,shared,platform,tools}/**/*.test.ts'],
     // Node.js 25 and later bring an empty localStorage of their own, which would stand before that of a test's page.
     execArgv: 'localStorage' in globalThis ? ['--no-webstorage'] : [],
     // A busy machine gives a test a tenth of a core.

@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client';
-import { keepUndoToItsField } from '../kernel/base/fieldUndo';
-import { refuseStrayFiles } from '../kernel/base/strayFiles';
-import { refuseFractions } from '../kernel/base/typedFractions';
+import { keepUndoToItsField } from '../shared/fieldUndo';
+import { refuseStrayFiles } from '../shared/strayFiles';
+import { refuseFractions } from '../shared/typedFractions';
 import { App } from './screens/app';
 import { showMessage } from './state/messages';
 import { followAddress } from './state/router';

@@ -1,4 +1,4 @@
-import { refuseStrayFiles } from '../kernel/base/strayFiles';
+import { refuseStrayFiles } from '../shared/strayFiles';
 
 /** For whom no other printer fits. */
 const GENERAL_PRINTER = 'Custom FFF printer';

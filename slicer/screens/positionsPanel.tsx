@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Quaternion, Vector3 } from 'three';
-import { isTakenBack } from '../../kernel/base/typedFractions';
+import { isTakenBack } from '../../shared/typedFractions';
 import type { Placement } from '../objects/objectsMetadata';
 import { maxOf, minOf, type Positions, Prop } from '../objects/positions';
 import type { Solid } from '../preview/solid';

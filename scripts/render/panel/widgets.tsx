@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
-import { isTakenBack } from '../../../kernel/base/typedFractions';
 import { unitOf } from '../../../kernel/base/units';
+import { isTakenBack } from '../../../shared/typedFractions';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { listAxes } from '../../ui/controls/axisInputs';

@@ -1,3 +1,3 @@
-import { keepUndoToItsField } from '../../../kernel/base/fieldUndo';
+import { keepUndoToItsField } from '../../../shared/fieldUndo';
 
 keepUndoToItsField(document);

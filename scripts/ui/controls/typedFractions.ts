@@ -1,4 +1,4 @@
-import { refuseFractions } from '../../../kernel/base/typedFractions';
+import { refuseFractions } from '../../../shared/typedFractions';
 import { warn } from '../../core/texts';
 
 refuseFractions(document, () => warn('messages/fractionTyped'));
