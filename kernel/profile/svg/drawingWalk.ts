@@ -1,9 +1,12 @@
 import { yieldWhenDue } from '../../base/slices';
+import { type Place, placeDrawing, placeWithin, readNumbers, resolveShare } from './drawingPlaces';
 
 const DRAWN = new Set(['path', 'line', 'rect', 'circle', 'ellipse', 'polygon', 'polyline']);
 /** Their content shows only where something refers to it. */
 const HIDDEN = new Set(['defs', 'clipPath', 'mask', 'pattern', 'marker', 'symbol']);
 const LINK = 'http://www.w3.org/1999/xlink';
+/** Tells on an element of a piece where its points lie in the drawing. */
+export const MATRIX = 'data-matrix';
 
 /** More would fill the memory, and a few hundred bytes can ask for billions. */
 export const MOST_OUTLINES = 100_000;
@@ -21,23 +24,29 @@ interface DrawnElement {
   /** What opens the groups around it. */
   groups: string;
   depth: number;
+  place: Place;
 }
 
 const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/"/g, '&quot;');
 
-/** Names with a prefix belong to the program that made the drawing. */
-const writeAttributes = ({ attributes }: Element, isWanted = (_name: string) => true) =>
-  Array.from(attributes)
-    .filter(({ name }) => !name.includes(':') && isWanted(name))
-    .map(({ name, value }) => ` ${name}="${escapeText(value)}"`)
-    .join('');
-
-const isOfGroups = (name: string) => ['transform', 'style', 'class', 'display'].includes(name);
+const writeAttribute = (name: string, value: string) => ` ${name}="${escapeText(value)}"`;
 
 function openGroup(element: Element): string {
-  const place = (name: string) => Number.parseFloat(element.getAttribute(name) ?? '') || 0;
-  const isMoved = element.nodeName === 'use' && (place('x') !== 0 || place('y') !== 0);
-  return `<g${writeAttributes(element, isOfGroups)}>${isMoved ? `<g transform="translate(${place('x')} ${place('y')})">` : '<g>'}`;
+  const looks = ['style', 'class', 'display'].flatMap((name) => {
+    const value = element.getAttribute(name);
+    return value === null ? [] : [writeAttribute(name, value)];
+  });
+  return `<g${looks.join('')}>`;
+}
+
+function writeElement({ element, place }: DrawnElement): string {
+  const attributes = Array.from(element.attributes)
+    // Names with a prefix belong to the program that made the drawing.
+    .filter(({ name }) => !name.includes(':') && name !== 'transform')
+    .map(({ name, value }) =>
+      writeAttribute(name, name === 'points' ? readNumbers(value).join(' ') : resolveShare(name, value, place)),
+    );
+  return `<${element.nodeName}${attributes.join('')}${writeAttribute(MATRIX, place.matrix.elements.join(' '))}/>`;
 }
 
 /** Every drawn element in order, those that are used again each time. */
@@ -46,11 +55,11 @@ async function listDrawn(root: Element): Promise<DrawnElement[]> {
   const around = new Set<Element>();
   let visits = 0;
 
-  async function visit(element: Element, groups: string, depth: number): Promise<void> {
+  async function visit(element: Element, groups: string, depth: number, place: Place): Promise<void> {
     if (++visits > MOST_VISITS || drawn.length > MOST_OUTLINES) throw new DrawingTooLarge('tooManyOutlines');
     if (visits % 1000 === 0) await yieldWhenDue();
     if (DRAWN.has(element.nodeName)) {
-      drawn.push({ element, groups, depth });
+      drawn.push({ element, groups, depth, place });
       return;
     }
     // One that uses itself would never end.
@@ -59,23 +68,24 @@ async function listDrawn(root: Element): Promise<DrawnElement[]> {
     const within = groups + openGroup(element);
     const link = element.getAttributeNS(LINK, 'href') || element.getAttribute('href') || '';
     const used = element.nodeName === 'use' && root.ownerDocument.getElementById(link.slice(1));
-    if (used) await visit(used, within, depth + 2);
+    if (used) await visit(used, within, depth + 1, placeWithin(place, used));
     for (const child of element.children) {
-      if (!HIDDEN.has(child.nodeName)) await visit(child, within, depth + 2);
+      if (!HIDDEN.has(child.nodeName)) await visit(child, within, depth + 1, placeWithin(place, child));
     }
     around.delete(element);
   }
 
-  await visit(root, '', 0);
+  await visit(root, '', 0, placeDrawing(root));
   return drawn;
 }
 
 /** Neighbours share the groups around them. */
 function write(drawn: readonly DrawnElement[]): string {
   let text = '';
-  for (const [at, { element, groups, depth }] of drawn.entries()) {
+  for (const [at, one] of drawn.entries()) {
+    const { groups, depth } = one;
     if (drawn[at - 1]?.groups !== groups) text += groups;
-    text += `<${element.nodeName}${writeAttributes(element)}/>`;
+    text += writeElement(one);
     if (drawn[at + 1]?.groups !== groups) text += '</g>'.repeat(depth);
   }
   return text;

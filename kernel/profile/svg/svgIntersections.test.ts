@@ -34,9 +34,9 @@ beforeEach(() => {
 });
 afterEach(() => vi.unstubAllGlobals());
 
-const draw = async (content: string): Promise<number[][][]> => {
+const draw = async (content: string, size = ''): Promise<number[][][]> => {
   const outlines = await new Promise<SvgOutline[]>((resolve, failed) =>
-    svgIntersections(`<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`, resolve, { failed }),
+    svgIntersections(`<svg xmlns="http://www.w3.org/2000/svg" ${size}>${content}</svg>`, resolve, { failed }),
   );
   return outlines.map(({ shape }) => shape.map(({ x, y }) => [x, y]));
 };
@@ -125,6 +125,33 @@ test('an element is read wherever it is used, once for each use', async () => {
       [7, 11],
     ],
   ]);
+});
+
+const frame = '<rect width="100%" height="50%"/>';
+
+test.each([
+  ['shares of its own area', 'viewBox="0 0 48 32"', frame, [48, 16]],
+  ['the millimetres that it states', 'width="6cm" height="40mm" viewBox="0 0 300 200"', frame, [60, 20]],
+  ['millimetres throughout', 'width="60mm" height="40mm"', '<rect width="15mm" height="1in"/>', [15, 25.4]],
+  ['a drawing within', '', `<svg x="5" width="20" height="30" viewBox="1 0 2 2">${frame}</svg>`, [15, 15]],
+  [
+    'a symbol in the size of its use',
+    '',
+    `<symbol id="a" viewBox="0 0 4 4">${frame}</symbol><use href="#a" y="3" width="8" height="8"/>`,
+    [8, 7],
+  ],
+  ['numbers without separators', '', '<polygon points="0-5 9.5.5-2 0"/>', [9.5, 0.5]],
+])('a drawing counts in %s', async (_, size, content, corner) => {
+  const points = (await draw(content, size)).flat();
+  const farthest = [0, 1].map((axis) => Math.max(...points.map((point) => point[axis])));
+  expect(farthest.map((value) => Number(value.toFixed(6)))).toEqual(corner);
+});
+
+test('a tilted arc is mirrored and stretched as its points are', async () => {
+  const arc = '<path d="M10 10a5 8 30 0 1 12 4"/>';
+  const [[plain], [placed]] = [await draw(arc), await draw(`<g transform="matrix(-1 0 0 2 3 4)">${arc}</g>`)];
+  const expected = plain.map(([x, y]) => [3 - x, 4 + 2 * y]);
+  expect(placed.flat().map((value) => value.toFixed(6))).toEqual(expected.flat().map((value) => value.toFixed(6)));
 });
 
 test('of a drawing that breaks off, what comes before is read and the damage is told', async () => {

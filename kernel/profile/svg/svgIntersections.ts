@@ -1,8 +1,9 @@
-import { Path, type ShapePath, Vector2 } from 'three';
+import { Matrix3, Path, type ShapePath, Vector2 } from 'three';
 import { SVGLoader } from 'three/examples/jsm/loaders/SVGLoader.js';
 import { askWorker } from '../../base/askWorker';
 import { yieldWhenDue } from '../../base/slices';
-import { cutDrawing, DrawingTooLarge } from './drawingWalk';
+import { PIXELS_PER_INCH, readNumbers } from './drawingPlaces';
+import { cutDrawing, DrawingTooLarge, MATRIX } from './drawingWalk';
 import type { CrossingsMessage, OutlineList } from './outlineCrossings';
 
 /** So many elements are read in a few milliseconds. */
@@ -52,20 +53,25 @@ function splitPath({ curves, autoClose }: Path): Vector2[][] {
 }
 
 function readOutlines({ subPaths, userData }: ShapePath): Vector2[][] {
-  const tagName = (userData as { node?: Element } | undefined)?.node?.nodeName ?? 'path';
-  const outlines = subPaths.flatMap((path) => {
+  const node = (userData as { node?: Element } | undefined)?.node;
+  const tagName = node?.nodeName ?? 'path';
+  const matrix = new Matrix3().fromArray(readNumbers(node?.getAttribute(MATRIX) ?? null));
+  const drawn = subPaths.flatMap((path) => {
     if (tagName === 'path') return splitPath(path);
     const points = path.getPoints();
     return [CLOSED_ELEMENTS.includes(tagName) ? closeOutline(points) : points];
   });
+  // The loader itself places tilted arcs wrongly where they are mirrored or stretched.
+  const outlines = drawn.map((points) => points.map((point) => point.clone().applyMatrix3(matrix)));
   return outlines.filter((points) => points.length > 1 && points.every(({ x, y }) => Number.isFinite(x + y)));
 }
 
 async function readDrawing(svgText: string, { signal, damaged }: ReadingOptions): Promise<OutlineList> {
   const numbers: number[] = [];
   const starts = [0];
+  const loader = Object.assign(new SVGLoader(), { defaultDPI: PIXELS_PER_INCH });
   for await (const piece of cutDrawing(svgText, PIECE, damaged)) {
-    for (const outline of new SVGLoader().parse(piece).paths.flatMap(readOutlines)) {
+    for (const outline of loader.parse(piece).paths.flatMap(readOutlines)) {
       for (const { x, y } of outline) numbers.push(x, y);
       starts.push(numbers.length / 2);
     }
