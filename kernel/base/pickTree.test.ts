@@ -1,6 +1,8 @@
-import { BufferAttribute, BufferGeometry, DoubleSide, Ray, SphereGeometry, Vector3 } from 'three';
+import { Box3, BufferAttribute, BufferGeometry, DoubleSide, Ray, SphereGeometry, Vector3 } from 'three';
 import { expect, test } from 'vitest';
+import { seededRandom } from '../../tests/kernel/solids';
 import { buildTreeData, castRay, pickTreeOf, preparePickTree } from './pickTree';
+import { RayTree } from './rayTree';
 
 test('the tree follows moved and replaced positions', async () => {
   const geometry = new BufferGeometry();
@@ -48,4 +50,27 @@ test('a ray meets the same while the tree is still being built', async () => {
   });
   expect(early).toEqual(castAll());
   expect(castAll().flat().length).toBeGreaterThan(60);
+});
+
+test.each([1, 2, 3, 90, 700])('a ray tree hands over every face whose box a ray meets: %d faces', (count) => {
+  const random = seededRandom(count);
+  const pointNear = (place: Vector3, reach: number) =>
+    place.clone().add(new Vector3(random(), random(), random()).multiplyScalar(reach));
+  const faces = Array.from({ length: count }, () => {
+    const place = pointNear(new Vector3(), 50);
+    return [0, 1, 2].map(() => pointNear(place, 9));
+  });
+  const corners = faces.flatMap((_, face) => [face * 3, face * 3 + 1, face * 3 + 2, -1]);
+  const tree = new RayTree(
+    Float64Array.from(faces.flat(2).flatMap((point) => point.toArray())),
+    Int32Array.from(corners),
+  );
+  for (let at = 0; at < 60; at++) {
+    const direction = at % 3 === 0 ? new Vector3(0, 0, -1) : pointNear(new Vector3(-0.5, -0.5, -0.5), 1).normalize();
+    const ray = new Ray(pointNear(new Vector3(), 50), direction);
+    const found = new Set<number>();
+    tree.visit(ray.origin, ray.direction, (face) => found.add(face));
+    const missed = faces.filter((face, id) => !found.has(id) && ray.intersectsBox(new Box3().setFromPoints(face)));
+    expect(missed).toEqual([]);
+  }
 });

@@ -1,7 +1,7 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Group } from '../../kernel/geometry/group';
 import { isMesh } from '../../kernel/geometry/isMesh';
-import { findAndRemoveInnerFaces } from '../../kernel/mesh/innerFaces';
+import { removeInnerFaces } from '../../kernel/mesh/innerFaces';
 import { addAllToGroup } from '../../kernel/mesh/parts/grouping';
 import { centerObject } from '../../kernel/mesh/placement/baking';
 import { cloneMeshInSlices } from '../../kernel/mesh/placement/placement';
@@ -95,7 +95,7 @@ export async function joinObjects(
   await addAllToGroup(object, others, welds, progress);
   if (progress.aborting) return undefined;
   if (isMesh(object)) {
-    if (removesInnerFaces) await findAndRemoveInnerFaces(object, progress);
+    if (removesInnerFaces) await removeInnerFaces(object, progress);
     if (progress.aborting) return undefined;
     await rebuildDrawing(object);
     centerObject(object);

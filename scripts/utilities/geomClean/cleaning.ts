@@ -3,7 +3,7 @@ import { completeTopology } from '../../../kernel/geometry/drawn/completion';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { fixNonManifoldFaces } from '../../../kernel/mesh/cutting/tJunctions';
 import { removeDuplicates } from '../../../kernel/mesh/duplicates';
-import { findAndRemoveInnerFaces } from '../../../kernel/mesh/innerFaces';
+import { removeInnerFaces } from '../../../kernel/mesh/innerFaces';
 import { removeDuplicates as removeDuplicateLines } from '../../../kernel/profile/editing/profileTidying';
 import { checkIfCoplanar, cleanProfileGeometry } from '../../../kernel/profile/fill/flatProfile';
 import { findLooseChains } from '../../../kernel/region/looseChains';
@@ -89,7 +89,7 @@ async function closeCracks(mesh: Mesh, progress: WorkProgress): Promise<Finding>
 async function dropInnerFaces(mesh: Mesh, progress: WorkProgress): Promise<Finding> {
   const before = countMesh(mesh);
   // A cancel ends the search for duplicates early, and still leaves no inner faces behind.
-  const polygons = await findAndRemoveInnerFaces(mesh, progress.aborting ? null : progress);
+  const polygons = await removeInnerFaces(mesh, progress.aborting ? null : progress);
   const after = countMesh(mesh);
   return find('tools/utilities/noInnerFacesToRemove', 'tools/utilities/removeInnerSuccessMesh', {
     polygon: before.polygon - polygons,
