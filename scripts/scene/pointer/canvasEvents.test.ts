@@ -13,7 +13,8 @@ const interactions = new Proxy({} as InteractionService, {
 const canvas = document.createElement('canvas');
 document.body.append(canvas);
 const uiHelper = { removeClassBySelector: () => {} } as unknown as UIHelper;
-listenToCanvas(canvas, interactions, { isMobile: true } as BrowserDetector, uiHelper);
+// Many laptops have a touch screen, too.
+listenToCanvas(canvas, interactions, { isMobile: false } as BrowserDetector, uiHelper);
 
 /** Where the fingers on the canvas are; one that is lifted was at 3. */
 function touch(name: string, fingers: number[]): void {
@@ -39,6 +40,14 @@ test.each<[string, [name: string, fingers: number[]][], string[]]>([
       ['touchmove', [30]],
     ],
     ['MouseDown 0', 'MouseMove 7', 'MouseMove 30'],
+  ],
+  [
+    'what a finger drags is let go where the system takes it away',
+    [
+      ['touchmove', [30]],
+      ['touchcancel', []],
+    ],
+    ['MouseDown 0', 'MouseMove 30', 'MouseUp 3'],
   ],
   [
     'a tap is heard when it ends',

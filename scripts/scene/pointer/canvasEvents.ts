@@ -104,7 +104,7 @@ export function listenToCanvas(
     );
   listenToWheel('mousewheel', interactions.callMouseWheelFunctions);
   if (detector.isFirefox) listenToWheel('DOMMouseScroll', interactions.callDOMMouseScrollFunctions);
-  if (detector.isMobile) listenToTouches(canvas, interactions, handle);
+  listenToTouches(canvas, interactions, handle);
 }
 
 /**
@@ -156,16 +156,19 @@ function listenToTouches(
     ['touchstart', 'mousedown', interactions.callTouchStartFunctions],
     ['touchmove', 'mousemove', interactions.callTouchMoveFunctions],
     ['touchend', 'mouseup', interactions.callTouchEndFunctions],
+    // The system has taken the fingers away: what they held ends where it is, or the next tap would drag it on.
+    ['touchcancel', 'mouseup', interactions.callTouchEndFunctions],
   ] as const;
   const finger = new RestingFinger();
   for (const [touchName, mouseName, callTouch] of pairs) {
     canvas.addEventListener(
       touchName,
       (event) => {
-        if (event.changedTouches.length === 1 && event.touches.length !== 2) {
+        const { touches, changedTouches } = event;
+        if (touches.length === 0 || (changedTouches.length === 1 && touches.length !== 2)) {
           const pointer = toPointer(mouseName, event);
           finger.take(pointer, () => handle[mouseName](pointer));
-        } else if (event.touches.length === 2) {
+        } else if (touches.length === 2) {
           if (touchName === 'touchstart') finger.forget();
           callTouch(event);
         }
