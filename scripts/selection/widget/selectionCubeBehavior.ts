@@ -90,6 +90,11 @@ class ModeWidget {
     const { part, option } = (isEnabled && hovered) || {};
     for (const each of PARTS) marks[each] = !option && (each === part || each === WIDGET_MODES[this.#mode].part);
     marks.top = marks.face || option !== undefined;
+  }
+
+  /** Only what the pointer does opens and closes the list: under a finger nothing would open it again after its tap. */
+  point(hovered?: Target): void {
+    this.mark(hovered);
     this.model.isDropdownOpen = hovered?.part === 'face';
   }
 
@@ -136,8 +141,8 @@ Services.behaviorsManager.registerBehavior('selectionCubeBehavior', {
     events.Tutorial.TutorialActiveStepChanged.subscribe(subscriber, () => markForTutorial(model));
     events.Selection.MarqueeSelectionToggled.subscribe(subscriber, followGesture(model.marqueeSelection));
     events.Selection.LassoSelectionToggled.subscribe(subscriber, followGesture(model.lassoSelection));
-    section.addEventListener('mouseover', (event) => widget.mark(findTarget(event)));
-    section.addEventListener('mouseleave', () => widget.mark());
+    section.addEventListener('mouseover', (event) => widget.point(findTarget(event)));
+    section.addEventListener('mouseleave', () => widget.point());
     section.addEventListener('mouseup', (event) => widget.click(findTarget(event)).catch(globalThis.reportAppError));
     regions.populateChangeSelectionCubeHoverFunction((mode) => widget.followMode(mode));
     regions.populateToggleFacePolygonSelectionCubeHover((kind) => widget.followFaceKind(kind));

@@ -102,6 +102,18 @@ test('a hand that slips still clicks, a drag does not, and a locked object stays
   await chooseMode(page, 'object');
 });
 
+test('a tap on Face leaves open what else it can pick: a finger that is lifted opens nothing again', async () => {
+  await click('nothing');
+  await click('left');
+  await expectSelected('left');
+  await page.evaluate(() => Corvane.Services.threejsService.setRenderingMode('combined'));
+  await page.locator('#selectionCubePolygon').click();
+  await expect.poll(() => page.locator('.selection-cube-mode').textContent()).toBe('Faces');
+  await page.locator('#dropdownPolygon').click();
+  await expect.poll(() => page.locator('.selection-cube-mode').textContent()).toBe('Polygons');
+  await chooseMode(page, 'object');
+});
+
 const invertButtons = (isInverted: boolean) =>
   page.evaluate((isInverted) => {
     const { eventManagerService } = Corvane.Services;
