@@ -20,6 +20,7 @@ import type {
   ProfileGeometry as ProfileGeometryContract,
   SceneObject,
 } from './contracts';
+import { PointerRay } from './pointerRay';
 import { SceneObjectBase } from './sceneObjectBase';
 import { LineBuffers } from './sketch/lineBuffers';
 import { ProfileGeometry } from './sketch/profileGeometry';
@@ -83,25 +84,26 @@ export class Profile extends SceneObjectBase<ProfileGeometryContract, ShaderMate
     if (this.material.uniforms.segments && geometry instanceof LineBuffers) geometry.drawOneByOne();
   };
 
-  /** Finds the line that lies closest to the ray, within the precision of the ray caster. */
+  /** Finds the line that lies closest to the ray, within the reach of the ray caster. */
   override raycast(raycaster: Raycaster, hits: Intersection[]): void {
     const positions = this.geometry.getPositions();
     toLocal.copy(this.matrixWorld).invert();
     localRay.copy(raycaster.ray).applyMatrix4(toLocal);
-    const scale = (this.scale.x + this.scale.y + this.scale.z) / 3;
-    const precision = (raycaster.params.Line?.threshold ?? 1) / (scale || 1);
-    let nearest = precision * precision;
+    const scale = (this.scale.x + this.scale.y + this.scale.z) / 3 || 1;
+    const { threshold } = raycaster.params.Line;
+    let nearest = 1;
     let hit: { slot: number; point: Vector3; distance: number } | null = null;
     for (let at = 0; at < positions.length; at += 6) {
       from.fromArray(positions, at);
       to.fromArray(positions, at + 3);
       if (from.equals(to)) continue;
       const apart = localRay.distanceSqToSegment(from, to, onRay, onLine);
-      if (apart >= nearest) continue;
-      onRay.applyMatrix4(this.matrixWorld);
-      const distance = raycaster.ray.origin.distanceTo(onRay);
+      const distance = raycaster.ray.origin.distanceTo(onRay.applyMatrix4(this.matrixWorld));
       if (distance < raycaster.near || distance > raycaster.far) continue;
-      nearest = apart;
+      const reach = (raycaster instanceof PointerRay ? raycaster.lineReachAt(distance) : threshold) / scale;
+      const miss = apart / (reach * reach);
+      if (!(miss < nearest)) continue;
+      nearest = miss;
       hit = { slot: at / 6, point: onLine.clone().applyMatrix4(this.matrixWorld), distance };
     }
     if (!hit) return;

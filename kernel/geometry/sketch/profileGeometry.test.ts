@@ -1,9 +1,20 @@
-import { BufferAttribute, BufferGeometry, Color, Path, Raycaster, Shape, Vector3 } from 'three';
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Color,
+  MathUtils,
+  Path,
+  PerspectiveCamera,
+  Raycaster,
+  Shape,
+  Vector3,
+} from 'three';
 import { describe, expect, test } from 'vitest';
 import { makeProfile, type Point, ring, square } from '../../../tests/kernel/profiles';
 import '../../materials/profileMaterial';
 import { MaterialUtils } from '../../materials/materialUtils';
 import type { KernelHit } from '../contracts';
+import { PointerRay } from '../pointerRay';
 import { Profile } from '../profile';
 import { BufferProfileGeometry, ProfileGeometry } from './profileGeometry';
 
@@ -152,4 +163,18 @@ test('a ray finds the line that is closest to it and names its element', () => {
   expect(hit.point.toArray()).toEqual([100, 0, 5]);
   raycaster.ray.origin.set(105, 50, 20);
   expect(raycaster.intersectObject(profile)).toEqual([]);
+});
+
+test.each([4, 40, 122.5, 400])('the pointer meets a line by pixels, from %d mm as well', (distance) => {
+  const profile = new Profile(makeProfile(SQUARE, AROUND), MaterialUtils.profileMaterial(100, 100));
+  const height = 750;
+  const pixel = (2 * Math.tan(MathUtils.degToRad(17.5)) * distance) / height;
+  const pointer = new PointerRay(new Vector3(), new Vector3(0, -1, 0));
+  pointer.setPicture(new PerspectiveCamera(35, 1, 1, 1000), height, false);
+  pointer.params.Line.threshold = distance / 175 - 0.7;
+  const meets = (pixels: number) => {
+    pointer.ray.origin.set(5, distance, -pixels * pixel);
+    return pointer.intersectObject(profile).length === 1;
+  };
+  expect([0, 3.5, 17].map(meets)).toEqual([true, true, false]);
 });

@@ -1,38 +1,41 @@
-import { type Intersection, Matrix3, type Object3D, Plane, type Ray, Raycaster } from 'three';
+import { type Intersection, Matrix3, type Object3D, Plane } from 'three';
 import { THREEkv } from '../../../kernel/base/namespace';
+import { PointerRay } from '../../../kernel/geometry/pointerRay';
 import { Services } from '../../core/services';
 import type { MainService } from '../mainService';
 import type { PointerLike } from '../pointer/interactionService';
 import { offsetOf } from '../pointer/pointerOffset';
 
-/** As much farther from the pointer as this part of the precision is as good as equal. */
+/** As much farther from the pointer as this part of the reach is as good as equal. */
 const EQUAL_PART = 0.25;
 
-/** A line this part of the precision below a face still lies in it. */
+/** A line this part of the reach below a face still lies in it. */
 const SUNK_PART = 0.01;
 
 const normalMatrix = new Matrix3();
 const facePlane = new Plane();
 
 /** Sketches in front of all else. The ray meets a face before or behind the lines in it, as it happens to lean. */
-function findFreeLines(hits: Intersection[], ray: Ray, precision: number): Intersection[] {
+function findFreeLines(hits: Intersection[], pointer: PointerRay): Intersection[] {
   const isLine = ({ object }: Intersection) => object instanceof THREEkv.Profile;
   const firstOther = hits.findIndex((hit) => !isLine(hit));
   if (firstOther < 0) return hits;
   const { face, object, point } = hits[firstOther];
   if (!face) return hits.slice(0, firstOther);
   facePlane.normal.copy(face.normal).applyNormalMatrix(normalMatrix.getNormalMatrix(object.matrixWorld));
-  if (facePlane.normal.dot(ray.direction) > 0) facePlane.normal.negate();
+  if (facePlane.normal.dot(pointer.ray.direction) > 0) facePlane.normal.negate();
   facePlane.setFromNormalAndCoplanarPoint(facePlane.normal, point);
-  const isFree = (hit: Intersection) => facePlane.distanceToPoint(hit.point) > -SUNK_PART * precision;
+  const isFree = ({ point, distance }: Intersection) =>
+    facePlane.distanceToPoint(point) > -SUNK_PART * pointer.lineReachAt(distance);
   return hits.filter((hit, at) => isLine(hit) && (at < firstOther || isFree(hit)));
 }
 
 /** A line is met from some way off. Of sketches in front of all else, the one that the pointer is on comes first. */
-function putPointedLineFirst(hits: Intersection[], ray: Ray, precision: number): Intersection[] {
-  const lines = findFreeLines(hits, ray, precision);
+function putPointedLineFirst(hits: Intersection[], pointer: PointerRay): Intersection[] {
+  const lines = findFreeLines(hits, pointer);
   if (lines.length === 0) return hits;
-  const missOf = ({ point }: Intersection) => Math.round(ray.distanceToPoint(point) / (EQUAL_PART * precision));
+  const missOf = ({ point, distance }: Intersection) =>
+    Math.round(pointer.ray.distanceToPoint(point) / (EQUAL_PART * pointer.lineReachAt(distance)));
   const others = hits.filter((hit) => !lines.includes(hit));
   return [...lines.toSorted((one, other) => missOf(one) - missOf(other)), ...others];
 }
@@ -40,7 +43,7 @@ function putPointedLineFirst(hits: Intersection[], ray: Ray, precision: number):
 /** Casts rays from the pointer into the scene. */
 export class ObjectPicking {
   readonly #main: MainService;
-  readonly #raycaster = new Raycaster();
+  readonly #raycaster = new PointerRay();
 
   constructor(main: MainService) {
     this.#main = main;
@@ -51,7 +54,7 @@ export class ObjectPicking {
     if (!objects) return [];
     this.#aim(event);
     const hits = this.#raycaster.intersectObjects('length' in objects ? [...objects] : [objects], recursive);
-    return putPointedLineFirst(hits, this.#raycaster.ray, this.#main.getLinePrecision());
+    return putPointedLineFirst(hits, this.#raycaster);
   }
 
   pick(event: PointerLike, container: Object3D): Intersection | undefined {
@@ -61,10 +64,13 @@ export class ObjectPicking {
 
   #aim(event: PointerLike): void {
     const { x, y } = offsetOf(Services.uiHelper, event);
-    const camera = this.#main.getViewport().getActiveCamera(x, y);
-    const pointer = Services.rendererService.scaleMousePosition3D(event, camera, undefined, true);
+    const viewport = this.#main.getViewport();
+    const camera = viewport.getActiveCamera(x, y);
+    const { canvas, scaleMousePosition3D } = Services.rendererService;
+    const pointer = scaleMousePosition3D(event, camera, undefined, true);
     const { ray, params } = this.#raycaster;
-    this.#raycaster.camera = camera;
+    const share = viewport.views.find((view) => view.camera === camera)?.height ?? 1;
+    this.#raycaster.setPicture(camera, share * canvas.offsetHeight, !camera.inPerspectiveMode);
     params.Line.threshold = this.#main.getLinePrecision();
     if (camera.inPerspectiveMode) {
       this.#raycaster.near = camera.near;

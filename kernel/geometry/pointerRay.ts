@@ -1,0 +1,25 @@
+import { type Camera, MathUtils, Raycaster } from 'three';
+
+/** From how many pixels away a line is met, whatever the precision in millimetres comes to there. */
+const LEAST_REACH = 4;
+const MOST_REACH = 16;
+
+/** A ray from the pointer into a picture of that camera. */
+export class PointerRay extends Raycaster {
+  /** In millimetres: everywhere in a parallel picture, a millimetre before the eye in any other. */
+  #pixel = 0;
+  #isParallel = false;
+
+  /** The height is that of the picture, in pixels. */
+  setPicture(camera: Camera, height: number, isParallel: boolean): void {
+    this.camera = camera;
+    this.#pixel = 2 / (camera.projectionMatrix.elements[5] * height);
+    this.#isParallel = isParallel;
+  }
+
+  /** How far beside the ray a line may lie at that distance from the ray's origin. */
+  lineReachAt(distance: number): number {
+    const pixel = this.#isParallel ? this.#pixel : this.#pixel * distance;
+    return MathUtils.clamp(this.params.Line.threshold, LEAST_REACH * pixel, MOST_REACH * pixel);
+  }
+}
