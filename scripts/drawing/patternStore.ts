@@ -1,6 +1,7 @@
 import { SVGLoader } from 'three/examples/jsm/loaders/SVGLoader.js';
 import { FillPattern, scalePattern } from '../../kernel/drawing/fillPattern';
 import type { PathSet } from '../../kernel/profile/outlines/paths';
+import { isInvisible } from '../../kernel/profile/svg/drawingWalk';
 import { Services } from '../core/services';
 
 export const NO_PATTERN = 'none';
@@ -33,7 +34,8 @@ const DIVISIONS_PER_CURVE = 5;
 
 /** The drawing is only read, never put into a page: whatever scripts it holds stay dead. */
 function readOutlines(svg: string): PathSet {
-  const shapes = new SVGLoader().parse(svg).paths.flatMap((path) => SVGLoader.createShapes(path));
+  const seen = new SVGLoader().parse(svg).paths.filter(({ userData }) => !isInvisible(userData ?? {}));
+  const shapes = seen.flatMap((path) => SVGLoader.createShapes(path));
   return shapes.map((shape) => shape.getPoints(DIVISIONS_PER_CURVE).map(({ x, y }) => ({ X: x, Y: y })));
 }
 

@@ -32,7 +32,7 @@ const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '
 const writeAttribute = (name: string, value: string) => ` ${name}="${escapeText(value)}"`;
 
 function openGroup(element: Element): string {
-  const looks = ['style', 'class', 'display'].flatMap((name) => {
+  const looks = ['style', 'class', 'display', 'visibility', 'fill', 'stroke'].flatMap((name) => {
     const value = element.getAttribute(name);
     return value === null ? [] : [writeAttribute(name, value)];
   });
@@ -48,6 +48,18 @@ function writeElement({ element, place }: DrawnElement): string {
     );
   return `<${element.nodeName}${attributes.join('')}${writeAttribute(MATRIX, place.matrix.elements.join(' '))}/>`;
 }
+
+/** What the loader keeps of an element. */
+export interface LoadedElement {
+  node?: Element;
+  style?: { fill?: string; stroke?: string; visibility?: string };
+}
+
+const isClear = (color = 'none') => color === 'none' || color === 'transparent';
+
+/** Many drawing programs leave a frame around the drawing that has neither a line nor a filling. */
+export const isInvisible = ({ style }: LoadedElement): boolean =>
+  style !== undefined && ((isClear(style.fill) && isClear(style.stroke)) || style.visibility === 'hidden');
 
 /** Every drawn element in order, those that are used again each time. */
 async function listDrawn(root: Element): Promise<DrawnElement[]> {

@@ -147,6 +147,15 @@ test.each([
   expect(farthest.map((value) => Number(value.toFixed(6)))).toEqual(corner);
 });
 
+test('what has neither a line nor a filling is no part of a drawing', async () => {
+  const frames = '<rect width="9" height="9" fill="none"/><g visibility="hidden"><line x2="9"/></g>';
+  const seen = '<g stroke="black"><line x2="5"/></g><line y1="1" x2="6" y2="1" fill="black"/>';
+  expect((await draw(frames + seen, 'fill="none"')).map(([, end]) => end)).toEqual([
+    [5, 0],
+    [6, 1],
+  ]);
+});
+
 test('a tilted arc is mirrored and stretched as its points are', async () => {
   const arc = '<path d="M10 10a5 8 30 0 1 12 4"/>';
   const [[plain], [placed]] = [await draw(arc), await draw(`<g transform="matrix(-1 0 0 2 3 4)">${arc}</g>`)];

@@ -3,7 +3,7 @@ import { SVGLoader } from 'three/examples/jsm/loaders/SVGLoader.js';
 import { askWorker } from '../../base/askWorker';
 import { yieldWhenDue } from '../../base/slices';
 import { PIXELS_PER_INCH, readNumbers } from './drawingPlaces';
-import { cutDrawing, DrawingTooLarge, MATRIX } from './drawingWalk';
+import { cutDrawing, DrawingTooLarge, isInvisible, type LoadedElement, MATRIX } from './drawingWalk';
 import type { CrossingsMessage, OutlineList } from './outlineCrossings';
 
 /** So many elements are read in a few milliseconds. */
@@ -53,7 +53,9 @@ function splitPath({ curves, autoClose }: Path): Vector2[][] {
 }
 
 function readOutlines({ subPaths, userData }: ShapePath): Vector2[][] {
-  const node = (userData as { node?: Element } | undefined)?.node;
+  const element: LoadedElement = userData ?? {};
+  const { node } = element;
+  if (isInvisible(element)) return [];
   const tagName = node?.nodeName ?? 'path';
   const matrix = new Matrix3().fromArray(readNumbers(node?.getAttribute(MATRIX) ?? null));
   const drawn = subPaths.flatMap((path) => {
