@@ -3,7 +3,7 @@ import { writeBitmap } from '../../libs/potrace/bitmap';
 import { traceInWorker } from '../../libs/potrace/client';
 import type { TraceSettings } from '../../libs/potrace/messages';
 import { Services } from '../core/services';
-import { loadImage, readAsDataUrl } from '../ui/dialogs/imageFiles';
+import { drawAtSize, readAsDataUrl, scaleImage } from '../ui/dialogs/imageFiles';
 
 const TRACER = '~currentDeployment/libs/potrace/potrace';
 
@@ -12,14 +12,6 @@ interface TracedImage {
   svg: string;
   /** The same as a data URL, to be shown. */
   src: string;
-}
-
-function drawAtSize(image: HTMLImageElement, width: number, height: number): CanvasRenderingContext2D {
-  const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d');
-  if (!context) throw new Error(`A picture of ${width} × ${height} pixels could not be drawn.`);
-  context.imageSmoothingQuality = 'high';
-  context.drawImage(image, 0, 0, width, height);
-  return context;
 }
 
 function toPicture(svg: string): Promise<string> {
@@ -56,13 +48,7 @@ export const ImageUtils = {
     }
   },
 
-  /** The picture with its longer side brought to the size, as a PNG data URL. */
-  async scaleImage(source: string, size: number): Promise<string> {
-    const image = await loadImage(source);
-    const sides = [image.naturalWidth, image.naturalHeight];
-    const [width, height] = sides.map((side) => Math.max(1, Math.round((side * size) / Math.max(...sides))));
-    return drawAtSize(image, width, height).canvas.toDataURL('image/png');
-  },
+  scaleImage,
 };
 
 declare module '../../kernel/base/namespace' {

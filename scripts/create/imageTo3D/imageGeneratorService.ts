@@ -6,7 +6,7 @@ import { longWork } from '../../tools/longWork';
 import type { Tool } from '../../tools/tool';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import { isTutorialAtWork, isTutorialPlaying } from '../../tools/tutorialGate';
-import { checkImageFile, readAsDataUrl } from '../../ui/dialogs/imageFiles';
+import { checkImageFile, readPicture } from '../../ui/dialogs/imageFiles';
 import type { PrimitiveParameters } from '../primitiveParameters';
 import { describeTool, ShapeTool } from '../primitivesCreationToolService';
 import type { PanelRow, ShapePanelModel } from '../shapePanel';
@@ -287,7 +287,7 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
     this.#dragOver(event, false);
     const file = event.dataTransfer?.files[0];
     if (isTutorialPlaying() || !file || !checkImageFile(file)) return;
-    await this.#take(file.name, await readAsDataUrl(file), []);
+    await this.#take(file.name, await readPicture(file), []);
   }
 }
 

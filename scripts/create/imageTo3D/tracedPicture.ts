@@ -72,15 +72,14 @@ export class TracedPicture implements PictureSource {
   async #trace(settings: TraceSettings): Promise<Pick<Outlines, 'points' | 'src'>> {
     const { naturalWidth, naturalHeight } = this.image;
     const longer = Math.max(naturalWidth, naturalHeight);
-    // A drawing has no pixels of its own: an icon may call itself 24 wide.
-    const size = this.src.startsWith('data:image/svg') ? LARGEST_TRACED : Math.min(longer, LARGEST_TRACED);
-    const image = size === longer ? this.image : await loadImage(await ImageUtils.scaleImage(this.src, size));
-    // Speckles are counted in pixels, which may have become fewer.
-    const turdsize = Math.round(settings.turdsize * Math.min(1, size / longer) ** 2);
+    const shrinking = Math.min(1, LARGEST_TRACED / longer);
+    const image = shrinking < 1 ? await loadImage(await ImageUtils.scaleImage(this.src, LARGEST_TRACED)) : this.image;
+    // Speckles are counted in pixels, which have become fewer.
+    const turdsize = Math.round(settings.turdsize * shrinking ** 2);
     const bitmap = await ImageUtils.imgToBmpArrayBuffer(image);
     const traced = await ImageUtils.convertToSVG(bitmap, { ...settings, turdsize });
     if (traced === 'error') throw new Error(text('picture/notTraced'));
-    const scale = WORKING_SIZE / size;
+    const scale = WORKING_SIZE / (longer * shrinking);
     const points = new SVGLoader()
       .parse(traced.svg)
       .paths.flatMap(({ subPaths }) => subPaths.map((path) => path.getPoints()))

@@ -1,8 +1,8 @@
 import { ImageMaps } from '../../../kernel/materials/imageMaps';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
-import { encodeDataUrl } from '../../storage/fileContent';
 import { longWork } from '../../tools/longWork';
+import { readPicture } from '../../ui/dialogs/imageFiles';
 
 const ID_LENGTH = 9;
 
@@ -58,7 +58,7 @@ export class AlphaBrushList {
     if (!file.type.startsWith('image')) return warn('messages/noImageFile');
     if (ImageMaps.alphaBrushes.some(({ label }) => label === file.name)) return warn('messages/imageLoaded');
     const id = makeId();
-    const url = await encodeDataUrl(file);
+    const url = await readPicture(file);
     const outcome = await ImageMaps.addCustomAlphaBrush(id, url, file.name).catch(() => 'broken');
     if (outcome === 'empty') return warn('messages/imageEmpty');
     if (outcome !== 'correct') return warn('messages/sculpting/alphaBrushUnreadable', { name: file.name });

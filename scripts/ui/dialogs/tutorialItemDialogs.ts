@@ -2,7 +2,7 @@ import { delay } from '../../core/delay';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { dismissQuietly, isTutorialPlaying, openCustomDialog } from './customDialog';
-import { checkImageFile, chooseImageFile, readAsDataUrl } from './imageFiles';
+import { checkImageFile, chooseImageFile, readPicture } from './imageFiles';
 
 const TUTORIAL_REPORT_DELAY = 500;
 const SUBSCRIBER = 'dialogs/tutorialItem';
@@ -83,7 +83,7 @@ export async function openLoadImageDialog(
   if (isTutorialPlaying()) return loadTutorialImage(panelTitle);
   const file = await chooseImageFile();
   if (!file || !checkImageFile(file, limitSize)) return new Promise(() => {});
-  return { name: file.name, src: await readAsDataUrl(file) };
+  return { name: file.name, src: await readPicture(file) };
 }
 
 export function openLoadObjectsDialog({ panelTitle }: { panelTitle?: string } = {}): Promise<false> {
