@@ -192,3 +192,19 @@ test('a long list keeps its rows and the focus, and shows names as they are', as
   expect(await editor.page.locator('input:focus').inputValue()).toBe('row 500');
   await panel.evaluate((client) => client.hide(true));
 });
+
+test('two fingers on a panel leave the page as large as it is: only the view zooms', async () => {
+  const { page, context } = editor;
+  const hand = await context.newCDPSession(page);
+  const spread = (type: 'touchStart' | 'touchMove', way: number) =>
+    hand.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: [-way, way].map((x, id) => ({ id, x: 1300 + x, y: 500 })),
+    });
+  await hand.send('Emulation.setTouchEmulationEnabled', { enabled: true, maxTouchPoints: 2 });
+  await spread('touchStart', 20);
+  for (let way = 30; way < 120; way += 10) await spread('touchMove', way);
+  await hand.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  expect(await page.evaluate(() => window.visualViewport?.scale)).toBe(1);
+  await hand.detach();
+});
