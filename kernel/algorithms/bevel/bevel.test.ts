@@ -104,13 +104,15 @@ const cutColumn = await makePrism([
   [0, 100],
 ]);
 /** The same beside an edge of the top: rounding has tilted the thin face between them. */
-const sliverCube = await makeGeometry(
-  [
-    0, 0, 0, 100, 0, 0, 100, 100, 0, 0, 100, 0, 0, 0, 100, 100, 0, 100, 100, 100, 100, 0, 100, 100, 50, 3e-4,
-    100.000001,
-  ],
-  [4, 5, 8, -1, 5, 6, 8, -1, 6, 7, 8, -1, 7, 4, 8, -1, 3, 2, 1, 0, 0, 1, 5, 4, 1, 2, 6, 5, 2, 3, 7, 6, 3, 0, 4, 7],
-);
+const makeSliverBox = (depth: number) =>
+  makeGeometry(
+    [
+      [0, 0, 0, 100, 0, 0, 100, depth, 0, 0, depth, 0],
+      [0, 0, 100, 100, 0, 100, 100, depth, 100, 0, depth, 100, 50, 3e-4, 100.000002],
+    ].flat(),
+    [4, 5, 8, -1, 5, 6, 8, -1, 6, 7, 8, -1, 7, 4, 8, -1, 3, 2, 1, 0, 0, 1, 5, 4, 1, 2, 6, 5, 2, 3, 7, 6, 3, 0, 4, 7],
+  );
+const [sliverCube, sliverBoard] = [await makeSliverBox(100), await makeSliverBox(0.25)];
 const [corner, next] = cube.getFaces();
 const oneEdge = { vertices: [corner, next] };
 
@@ -127,6 +129,7 @@ test.each<[string, Geometry, PickedElements | undefined, Partial<BevelSettings>,
   ['a cube of triangles, as from a file', box, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
   ['one with a rounded point beside a corner', cutColumn, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
   ['one with a thin face beside an edge', sliverCube, undefined, {}, 945_333, 50, { vertices: 24, faces: 26 }],
+  ['a thin board with such a face', sliverBoard, undefined, { sizeWithin: () => 0.1 }, 2_496, 0.125, { faces: 26 }],
   ['only the rims of a cylinder', cylinder, undefined, {}, 747_237, 49.57, {}],
   ['only those of one with twelve sides', twelveSides, undefined, {}, 721_085, 48.3, {}],
   ['one edge, between two vertices', cube, oneEdge, {}, 995_000, 100, {}],

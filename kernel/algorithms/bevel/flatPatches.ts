@@ -15,8 +15,6 @@ const NO_AREA = 1e-7;
 const STRAIGHT = 1e-4;
 /** Objects are kept to a millionth: so far beside its neighbour's line or plane a short side or a thin face may end. */
 const ROUNDING = 3e-6;
-/** Rounding tilts what is thinner so far that it can't tell where the other end of its plane lies. */
-const BROAD = ROUNDING / PLANE_TOLERANCE;
 
 const NONE = -1;
 
@@ -220,9 +218,9 @@ export class FlatPatches {
       }
       return true;
     };
-    const ranks = breadths.map((breadth) => (breadth >= BROAD ? 0 : breadth > 0 ? 1 : 2));
-    // Faces without area come last: they belong to a neighbour, if to anything.
-    for (const seed of sortByKey(countUp(this.faceAmount), ranks, 3)) {
+    const thinness = new Uint8ClampedArray(breadths.map((breadth) => 128 - 2 * Math.log2(breadth)));
+    // Rounding tilts the broadest least. Faces without area come last: they belong to a neighbour, if to anything.
+    for (const seed of sortByKey(countUp(this.faceAmount), thinness, 256)) {
       if (patchOfFace[seed] >= 0 || this.#isSeam(seed)) continue;
       const first = faces[seed * 4] * 3;
       let level = 0;
