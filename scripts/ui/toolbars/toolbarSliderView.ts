@@ -60,10 +60,13 @@ export class ToolbarSliderView {
     if (start.button !== 0 || this.#smallestOffset === 0) return;
     const from = this.#offset;
     let way = 0;
+    let hasMoved = false;
     const move = (event: PointerEvent) => {
       if (flagsManager.isFlagOn('dndInProgress', true)) return;
       way = event.clientX - start.clientX;
-      this.#moveTo(from + way);
+      // A click that trembles would leave the first tool under the button that leads back to it.
+      hasMoved ||= Math.abs(way) > DRAG_TOLERANCE;
+      if (hasMoved) this.#moveTo(from + way);
     };
     const release = () => {
       document.removeEventListener('pointermove', move);
