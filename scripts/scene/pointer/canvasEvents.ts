@@ -11,7 +11,7 @@ const TREMBLE = 10;
 
 function stop(event: Event): void {
   event.stopPropagation();
-  event.preventDefault();
+  if (event.cancelable) event.preventDefault();
 }
 
 /** One finger works like the left button. */
