@@ -735,6 +735,16 @@ describe('sketches', () => {
     expect(measure(combineSolids(engine, whole, part, 'A_MINUS_B')).shells).toBe(1);
   });
 
+  test('on a pipe, a small hole that nearly lies in the plane of the letter before stays a hole', async () => {
+    const pipe = await makeSoupMesh(new CylinderGeometry(10, 10, 20, 52));
+    const box = (left: number, right: number, height: number) =>
+      [left, right, right, left].map((x, at) => new Vector3(x, at < 2 ? -height : height, 10));
+    const hole = box(0.48, 0.72, 0.2).reverse();
+    const sketch = drawOn(pipe, new Vector3(0, 0, 1), box(-1.08, -0.12, 1), box(0.12, 1.08, 1), hole);
+    const { closed, vertices, edges, faces } = solidOf(await extrudeOn(pipe, sketch, 0.4));
+    expect([closed, vertices - edges + faces]).toEqual([true, 2]);
+  });
+
   test.each([
     ['is a hole', -1, 0],
     ['that runs the same way is a body of its own', 1, 4],
