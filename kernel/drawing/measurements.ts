@@ -20,11 +20,12 @@ const NEAR_PLANE = 0.05;
 /** Two segments with a smaller sine between them give no plane. */
 const STRAIGHT = 1e-6;
 
-const HUNDREDTHS = 100;
+export const HUNDREDTHS = 100;
 /** Typed lengths are as exact as that. */
 export const THOUSANDTHS = 1000;
 
-const roundPoint = (point: Vector3, parts: number): Vector3 => point.multiplyScalar(parts).round().divideScalar(parts);
+export const roundPoint = (point: Vector3, parts: number): Vector3 =>
+  point.multiplyScalar(parts).round().divideScalar(parts);
 
 /** Rounds the point itself to hundredths of a unit. */
 export const roundPointToHundredths = (point: Vector3): Vector3 => roundPoint(point, HUNDREDTHS);

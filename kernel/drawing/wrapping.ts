@@ -4,7 +4,7 @@ import { pickTreeOf } from '../base/pickTree';
 import type { Geometry, Mesh } from '../geometry/contracts';
 import { faceOfTriangle } from '../geometry/drawn/faceHits';
 import { cornerCountOf, NUMBERS_PER_FACE } from '../geometry/layout';
-import { roundPointToHundredths } from './measurements';
+import { HUNDREDTHS, roundPoint } from './measurements';
 
 /** Crossings this close to an end of a line are that end. */
 const END_REACH = 0.05;
@@ -82,6 +82,8 @@ class Surface {
   constructor(
     private readonly mesh: Mesh,
     normal: Vector3,
+    /** Of a unit, to which points are rounded. */
+    private readonly parts: number,
   ) {
     this.#geometry = mesh.geometry;
     this.#tree = pickTreeOf(mesh.geometry);
@@ -111,7 +113,7 @@ class Surface {
   }
 
   #toScene(point: Vector3): Vector3 {
-    return roundPointToHundredths(point.applyMatrix4(this.mesh.matrix));
+    return roundPoint(point.applyMatrix4(this.mesh.matrix), this.parts);
   }
 
   #isNearest(drawn: Vector3, height: number): boolean {
@@ -173,8 +175,8 @@ class Surface {
 }
 
 /** Lays a line of points onto the mesh; what misses it stays where it was drawn. */
-export function wrapLine(mesh: Mesh, points: readonly Vector3[], normal: Vector3): Vector3[] {
-  const surface = new Surface(mesh, normal);
+export function wrapLine(mesh: Mesh, points: readonly Vector3[], normal: Vector3, parts = HUNDREDTHS): Vector3[] {
+  const surface = new Surface(mesh, normal, parts);
   return points.flatMap((point, index) => {
     const here = surface.project(point) ?? new Vector3().copy(point);
     return index === 0 ? [here] : [...surface.findCrossings(points[index - 1], point), here];
@@ -188,8 +190,13 @@ export const wrapEdge = (mesh: Mesh, from: Vector3, to: Vector3, normal: Vector3
  * Lays closed outlines onto the mesh, each as a chain that ends in its first point. Where one leaves the mesh it
  * breaks into open chains.
  */
-export function wrapOutlines(mesh: Mesh, outlines: readonly (readonly Vector3[])[], normal: Vector3): Vector3[][] {
-  const surface = new Surface(mesh, normal);
+export function wrapOutlines(
+  mesh: Mesh,
+  outlines: readonly (readonly Vector3[])[],
+  normal: Vector3,
+  parts = HUNDREDTHS,
+): Vector3[][] {
+  const surface = new Surface(mesh, normal, parts);
   return outlines.flatMap((outline) => {
     const places = outline.flatMap((point, index) => [
       surface.project(point),

@@ -16,7 +16,7 @@ export interface ProfileSelection {
 const point = new Vector3();
 
 /** Four decimals first, halves away from zero, then hundredths with halves upwards. */
-const toRawCell: ToCell = (value) =>
+export const toRawCell: ToCell = (value) =>
   Math.round(((Math.sign(value) * Math.round(Math.abs(value) * 10_000)) / 10_000) * 100);
 
 /** Collects straight edges; points that fall into one cell of 0.01 become one vertex. */

@@ -17,7 +17,7 @@ export abstract class OutlineMode extends BaseMode {
   finish(): void {
     if (!this.isReady) return;
     const { outlines, place } = this;
-    const own = { ...place, plane: new IntersectionPlane(false).copy(place.plane) };
+    const own = { ...place, plane: new IntersectionPlane(false).copy(place.plane), whole: this.findWhole(place.plane) };
     this.clear();
     if (outlines.length > 0) this.drawing.commitStroke(() => this.drawing.target.addShapes(outlines, own));
     this.drawing.updateDrawingPlanes();
@@ -29,6 +29,11 @@ export abstract class OutlineMode extends BaseMode {
     const own = outlines.map((path) => [...path]);
     this.outlines = this.cut(own, plane);
     this.drawing.preview.showOutlines(this.outlines, plane);
+  }
+
+  /** The outlines with all of their points, where some were left out. */
+  protected findWhole(_plane: IntersectionPlane): PathSet | undefined {
+    return undefined;
   }
 
   /** What will be drawn of them. */

@@ -1,8 +1,9 @@
 import { Vector2, Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
-import { type IntegerPath, PATH_SCALE, type PathPoint, type PathSet } from '../../profile/outlines/paths';
+import { type IntegerPath, PATH_SCALE, type PathPoint, type PathSet, pathArea } from '../../profile/outlines/paths';
 import { text, uniteGlyphOutlines } from '../../profile/outlines/textPaths';
+import { isSameArea } from '../stroke';
 import type { Stage } from './baseMode';
 import { TwoPointShape } from './twoPointShape';
 
@@ -24,6 +25,9 @@ const SIDEWAYS = 1e-6;
 
 const direction = new Vector2();
 
+/** Holes run the other way. */
+const areaOf = (paths: PathSet) => paths.reduce((sum, path) => sum + pathArea(path), 0);
+
 function thinOut(outline: IntegerPath): IntegerPath {
   const kept: IntegerPath = [];
   for (const point of outline) {
@@ -36,6 +40,7 @@ function thinOut(outline: IntegerPath): IntegerPath {
 /** A line of text from its first point to the second. */
 export class TextDrawing extends TwoPointShape {
   protected readonly actionName = 'draw text';
+  #whole: PathSet = [];
 
   /** On an object it lies between the surfaces at both of its ends. */
   override get planePivot(): Vector3 | undefined {
@@ -79,8 +84,14 @@ export class TextDrawing extends TwoPointShape {
     const across = isMirrored ? direction.y : -direction.y;
     const letters = text(content, size, length, smoothness, start, across, -direction.x, _font, isMirrored, textAlign);
     // Letters of joined-up writing overlap.
-    this.takeOutlines(uniteGlyphOutlines(letters).map(thinOut), plane);
+    this.#whole = uniteGlyphOutlines(letters);
+    const thin = this.#whole.map(thinOut);
+    this.takeOutlines(isSameArea(areaOf(thin), areaOf(this.#whole)) ? thin : this.#whole, plane);
     return true;
+  }
+
+  protected override findWhole(plane: IntersectionPlane): PathSet {
+    return this.cut([...this.#whole], plane);
   }
 
   /** A pattern would make letters unreadable. */

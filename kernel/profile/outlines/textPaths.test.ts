@@ -9,7 +9,7 @@ import { connectKernel } from '../../base/hooks';
 import { chainLoops } from '../../base/solids/loops';
 import { BUILT_IN_FONTS } from '../../drawing/builtInFonts';
 import { DrawingFonts } from '../../drawing/drawingFonts';
-import { pathArea } from './paths';
+import { PATH_SCALE, pathArea } from './paths';
 import { text } from './textPaths';
 
 const root = fileURLToPath(new URL('../../..', import.meta.url));
@@ -81,6 +81,25 @@ test('text of any size is drawn as closed loops', () => {
     const open = points().filter((_, id) => ends.filter((end) => end === id).length !== 2);
     expect([length, open]).toEqual([length, []]);
   }
+});
+
+test.each([
+  ['a plane', 6],
+  ['a ring', 8],
+])('small letters on %s cover what their font does', async (place, length) => {
+  const { click, drawing, edges, points, show } = startSketch('textDrawing', { text: 'In Liebe', smoothness: 3 });
+  const ring = await makeSoupMesh(new CylinderGeometry(10.494, 10.494, 7.5, 96).rotateX(Math.PI / 2));
+  ring.updateMatrixWorld(true);
+  if (place === 'a ring') {
+    show(ring);
+    drawing.setDrawOnObject(true);
+  }
+  click([-length / 2, 0], [length / 2, 0]);
+  const corners = points();
+  const area = edges().reduce((sum, [a, b]) => sum + corners[a][0] * corners[b][2] - corners[b][0] * corners[a][2], 0);
+  const letters = text('In Liebe', (length / 8) * 1.5, length, 3, null, 0, -1, 'gentilis');
+  const own = letters.reduce((sum, path) => sum + pathArea(path), 0) / PATH_SCALE ** 2;
+  expect(Math.abs(Math.abs(area / 2 / own) - 1)).toBeLessThan(0.05);
 });
 
 test('across a round body, letters are closed loops of much the same width, from click to click', async () => {
