@@ -115,6 +115,11 @@ function followClick({ target }: MouseEvent): void {
   }
 }
 
+/** The view keeps the taps of a finger to itself: for the page the finger would still lie on the menu. */
+function followPress({ target, pointerType }: PointerEvent): void {
+  if (pointerType === 'touch' && !menuOf(target)) for (const menu of findOpenMenus()) close(menu);
+}
+
 function focusNeighbour(elements: readonly (HTMLElement | null)[], place: number, step: number): void {
   elements.at(place < 0 ? Math.min(step, 0) : (place + step) % elements.length)?.focus();
 }
@@ -180,6 +185,7 @@ export function watchMenus(): void {
   window.addEventListener('pointerout', followExit, true);
   window.addEventListener('pointerover', followPointer, true);
   window.addEventListener('pointermove', followMove, true);
+  window.addEventListener('pointerdown', followPress, true);
   window.addEventListener('focusin', followFocus, true);
   window.addEventListener('click', followClick, true);
   window.addEventListener('keydown', followKey, true);

@@ -49,6 +49,8 @@ export class LabelBox implements MeasurementLabelControls {
     click: () => {
       this.#isChosen = true;
       this.focus();
+      // There a box that only appears leaves the keyboard away; one that is tapped asks for it.
+      if (this.#isEnabled && Services.browserDetector.isMobile) this.#input.select();
     },
   };
 

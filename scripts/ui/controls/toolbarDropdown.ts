@@ -1,5 +1,5 @@
 import { registerBinder } from '../binding/registry';
-import { keepBeside } from '../widgets/floating';
+import { closeWhenLeft, keepBeside } from '../widgets/floating';
 import { dropState, findState, keepState } from './controlTemplate';
 
 const STATE = 'toolbarDropdown';
@@ -11,6 +11,7 @@ class ToolbarDropdown {
   readonly #owner: HTMLElement;
   readonly #listeners = new AbortController();
   #stopPlacing: (() => void) | undefined;
+  #stopWatching: (() => void) | undefined;
 
   constructor(owner: HTMLElement) {
     this.#owner = owner;
@@ -18,7 +19,8 @@ class ToolbarDropdown {
     const { customClass } = owner.dataset;
     if (customClass) owner.classList.add(customClass);
     owner.addEventListener('pointerenter', () => this.#open(), { signal });
-    owner.addEventListener('pointerleave', () => this.#close(), { signal });
+    owner.addEventListener('pointerleave', (event) => this.#followExit(event), { signal });
+    owner.addEventListener('click', (event) => this.#followTap(event), { signal });
     owner.addEventListener('focusin', () => owner.matches(':has(:focus-visible)') && this.#open(), { signal });
     owner.addEventListener('focusout', ({ relatedTarget }) => this.#leave(relatedTarget), { signal });
   }
@@ -43,6 +45,16 @@ class ToolbarDropdown {
     if (tooltipString) button.title = this.#owner.closest('.toolbar-icon.disabled') ? tooltipString : '';
   }
 
+  /** A finger leaves whenever it is lifted: its list stays until it chooses an entry or presses elsewhere. */
+  #followExit({ pointerType }: PointerEvent): void {
+    if (pointerType !== 'touch') this.#close();
+    else if (this.#stopPlacing) this.#stopWatching ??= closeWhenLeft([this.#owner], () => this.#close());
+  }
+
+  #followTap({ target }: Event): void {
+    if (this.#stopWatching && target instanceof Element && target.closest('.dropdown-menu')) this.#close();
+  }
+
   /** Under the pointer it stays, or a list that was closed by a click would not open by the next one. */
   #leave(next: EventTarget | null): void {
     const isWithin = next instanceof Node && this.#owner.contains(next);
@@ -51,7 +63,9 @@ class ToolbarDropdown {
 
   #close(): void {
     this.#stopPlacing?.();
+    this.#stopWatching?.();
     this.#stopPlacing = undefined;
+    this.#stopWatching = undefined;
     this.#owner.classList.remove('open-submenu');
   }
 }

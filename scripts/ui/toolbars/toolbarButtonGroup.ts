@@ -137,12 +137,8 @@ export class ToolbarButtonGroup {
     }
     event.preventDefault();
     event.stopPropagation();
-    const { flagsManager, browserDetector } = Services;
+    const { flagsManager } = Services;
     if (flagsManager.isFlagOn('toolbarDragInProgress')) flagsManager.setFlagOff('toolbarDragInProgress');
-    if (browserDetector.isMobile && event.currentTarget instanceof Element) {
-      event.currentTarget.classList.toggle('active');
-      for (const list of document.querySelectorAll('.dropdown-content')) list.classList.toggle('force-close');
-    }
     return false;
   };
 
