@@ -1,7 +1,5 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import type { BrowserDetector } from '../../core/browser/browserDetector';
-import type { UIHelper } from '../../ui/uiHelper';
 import { listenToCanvas } from './canvasEvents';
 import type { InteractionService, PointerLike } from './interactionService';
 
@@ -12,9 +10,8 @@ const interactions = new Proxy({} as InteractionService, {
 });
 const canvas = document.createElement('canvas');
 document.body.append(canvas);
-const uiHelper = { removeClassBySelector: () => {} } as unknown as UIHelper;
 // Many laptops have a touch screen, too.
-listenToCanvas(canvas, interactions, { isMobile: false } as BrowserDetector, uiHelper);
+listenToCanvas(canvas, interactions, { isFirefox: false }, { removeClassBySelector: () => {} });
 
 /** Where the fingers on the canvas are; one that is lifted was at 3. */
 function touch(name: string, fingers: number[]): void {

@@ -55,8 +55,8 @@ function importDroppedFiles(event: DragEvent): void {
 export function listenToCanvas(
   canvas: HTMLCanvasElement,
   interactions: InteractionService,
-  detector: BrowserDetector,
-  uiHelper: UIHelper,
+  detector: Pick<BrowserDetector, 'isFirefox'>,
+  uiHelper: Pick<UIHelper, 'removeClassBySelector'>,
 ): void {
   const handle: Record<MouseName, (event: PointerLike) => void> = {
     mousedown(event) {
