@@ -7,7 +7,7 @@ import { isTutorialPlaying, lockFieldsForTutorial } from '../../tools/tutorialGa
 import { followTutorial, type TutorialFollower } from '../../tools/tutorialSettings';
 import type { ParameterValues } from '../../tutorials/tutorialModeService';
 import type { ExtrusionSession } from './extrusionSession';
-import { ExtrusionMacro, NEW_STEP, type Operation } from './macro';
+import { ExtrusionMacro, fitRepeat, NEW_STEP, type Operation } from './macro';
 import { createMacroControls, describeSteps, isRefused } from './macroControls';
 import { type ExtrusionSettings, findYieldingOptions, isOption, nameDuplicateMode } from './options';
 
@@ -170,8 +170,11 @@ export class ExtrusionPanel {
   }
 
   #macroChanged(): void {
+    const { macro } = this.model;
+    // The box takes 2.5, and an emptied one gets its number back.
+    if (macro.repeat) macro.repeat = fitRepeat(Number(macro.repeat));
     this.#tutorial?.check();
-    describeSteps(this.model.macro);
+    describeSteps(macro);
   }
 
   /** The preview stays: a new step has no values yet, and would only fail. */

@@ -59,7 +59,7 @@ export class ExtrusionMacro implements Macro {
   }
 }
 
-const fitRepeat = (repeat: number): number => Math.min(Math.max(Math.floor(repeat) || 1, 1), MOST_REPEATS);
+export const fitRepeat = (repeat: number): number => Math.min(Math.max(Math.floor(repeat) || 1, 1), MOST_REPEATS);
 
 function readNumber(value: unknown): number {
   const number = value ?? 0;

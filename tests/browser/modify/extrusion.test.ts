@@ -285,8 +285,9 @@ describe('Extrusion and Inset', () => {
     await type('extrusionAmount', 10);
     await openAdvanced();
     await addStep('Inset', 'amount', 5);
-    await page.fill('.extrusion-panel input[name="repeat"]', '3');
+    await page.fill('.extrusion-panel input[name="repeat"]', '3.5');
     await page.fill('.extrusion-panel input[name="name"]', 'My macro #1');
+    expect(await page.inputValue('.extrusion-panel input[name="repeat"]')).toBe('3');
     await panelButton(page, 'preview').click();
     await expectVolume(1_245_000);
     const downloading = page.waitForEvent('download');
