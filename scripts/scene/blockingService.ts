@@ -78,6 +78,7 @@ class Blocking implements BlockingService {
       showProgressRing: true,
       modalSize: 'sm',
       modalId: 'blockingModal',
+      leavesField: true,
     });
     this.#operation = operation;
     if (!work) return undefined;

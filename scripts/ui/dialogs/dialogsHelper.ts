@@ -28,6 +28,8 @@ export interface ProgressDialogOptions {
   showTimeLeft?: boolean;
   modalSize?: string;
   modalId?: string;
+  /** The user types on in the field that has the keys. */
+  leavesField?: boolean;
 }
 
 export interface Choice<Value = unknown> {

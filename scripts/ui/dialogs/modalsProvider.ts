@@ -23,6 +23,8 @@ export interface ModalSettings {
   sizeClass?: string;
   /** The user can't dismiss it. */
   mandatory?: boolean;
+  /** There is nothing to answer, and the user types on in the field that has the keys. */
+  leavesField?: boolean;
   useStrictDismiss?: boolean;
   /** Wraps the content in the standard header, body and footer. */
   useDialogTemplate?: boolean;
@@ -185,10 +187,11 @@ class Modal implements ModalHandle {
     const element = makeModalElement(this.#id, markup, this.#settings);
     this.#element = element;
     document.body.append(element);
-    const { model, backdrop, keyboard } = this.#settings;
+    const { model, backdrop, keyboard, leavesField } = this.#settings;
     if (model) this.#addActions(model);
     this.#window = new ModalWindow(element, {
       keyboard,
+      leavesField,
       showing: () => this.#onShowing(element),
       shown: () => this.#onShown(element),
       dismissed: () => {

@@ -169,6 +169,7 @@ function openDialog(state: LongOperationState, options: ProgressDialogOptions): 
       backdrop: 'static',
       mandatory: true,
       modalId: options.modalId,
+      leavesField: options.leavesField,
       size: chooseSize(options),
     });
     modal.opened.then(() => follow(modal));

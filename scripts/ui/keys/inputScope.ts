@@ -47,8 +47,10 @@ function targetOf(event: Event): Element | undefined {
 /** They use plain keys only: a panel's last clicked button must not swallow an undo. */
 const WITHOUT_TEXT = 'button, :is([type=checkbox], [type=radio], [type=range], [type=color])';
 
-export const isTextField = (event: Event): boolean =>
-  targetOf(event)?.matches(`:is(input, textarea):not(${WITHOUT_TEXT})`) === true;
+export const takesText = (element: Element | null | undefined): boolean =>
+  element?.matches(`:is(input, textarea):not(${WITHOUT_TEXT})`) === true;
+
+export const isTextField = (event: Event): boolean => takesText(targetOf(event));
 
 /** As if the field were left, which keeps the keys: the user types on in it. */
 function countTyped(event: Event): void {

@@ -1,8 +1,11 @@
+import { takesText } from '../keys/inputScope';
 import { swallowKeyUp } from './floating';
 
 interface ModalOptions {
   /** Whether Esc closes it; true unless told otherwise. */
   keyboard?: boolean;
+  /** A field that has the keys keeps them, to be typed into. */
+  leavesField?: boolean;
   /** The element is about to show: the moment to fill it. */
   showing?(): void;
   shown?(): void;
@@ -34,7 +37,7 @@ export class ModalWindow {
     this.#element.setAttribute('aria-modal', 'true');
     this.#element.classList.add('in');
     document.body.classList.add('modal-open');
-    this.#element.focus({ preventScroll: true });
+    if (!this.#isFieldLeft()) this.#element.focus({ preventScroll: true });
     document.addEventListener('keydown', this.#onKeyDown, true);
     document.addEventListener('keyup', this.#onKeyUp, true);
     this.#element.addEventListener('click', this.#onClick);
@@ -57,6 +60,11 @@ export class ModalWindow {
     if (this.#focusedBefore instanceof HTMLElement) this.#focusedBefore.focus({ preventScroll: true });
   }
 
+  #isFieldLeft(): boolean {
+    const { activeElement } = document;
+    return this.#options.leavesField === true && takesText(activeElement) && !activeElement?.closest('.modal');
+  }
+
   #dismiss(): void {
     this.hide();
     this.#options.dismissed?.();
@@ -69,6 +77,13 @@ export class ModalWindow {
   readonly #onKeyDown = (event: KeyboardEvent): void => {
     this.#heldKey = event.key;
     if (open.at(-1) !== this) return;
+    if (this.#isFieldLeft()) {
+      const isText = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
+      if (!isText && event.key !== 'Backspace') event.preventDefault();
+      // Neither the field nor a hot key may act on what is worked on.
+      event.stopPropagation();
+      return;
+    }
     if (event.key === 'Tab') this.#keepFocusInside(event);
     if (event.key !== 'Escape' || this.#options.keyboard === false) return;
     event.preventDefault();
