@@ -8,6 +8,7 @@ import type {
   ProgressOperation,
   StorageId,
 } from '../storage/storedContent';
+import { keepShownSettings } from '../workspace/settingsPanel';
 import { CurrentProject, clearCurrentScene, mayLeaveScene } from './currentProject';
 import { handleMaterialImporting } from './materialImport';
 import { createNewProjectOperations } from './newProject';
@@ -107,6 +108,7 @@ Services.addFactory('sceneService', [
       updatePageGuard();
     });
     storage.beforeSaving(() => Services.sceneUpdatesQueue.refreshPictureNow());
+    storage.beforeSaving(async () => keepShownSettings());
     return {
       ...createLoadingOperations(state),
       ...createNewProjectOperations(state),

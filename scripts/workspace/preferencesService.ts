@@ -121,9 +121,12 @@ class PreferencesPanel {
     PANEL,
     'tools/file/preferences/text',
     'preferences.html',
+    () => this.#keep(),
   );
   #preferences: Preferences;
   #saving = readSaving();
+  /** What a discard gives back. */
+  #savingBefore = this.#saving;
   #isSavingChanged = false;
 
   constructor(preferences: Preferences) {
@@ -134,7 +137,7 @@ class PreferencesPanel {
 
   open(): Promise<void> {
     return this.#panel.open(this.#preferences, () => {
-      this.#saving = readSaving();
+      this.#saving = this.#savingBefore = readSaving();
       this.#isSavingChanged = false;
       Services.mainService.getGrid().keepColors();
       return createPanelModel(this.#preferences, this.#saving, this);
@@ -152,7 +155,7 @@ class PreferencesPanel {
   }
 
   takeSaving(changes: Partial<SaveSettings>): void {
-    Object.assign(this.#saving, changes);
+    this.#saving = { ...this.#saving, ...changes };
     this.#isSavingChanged = true;
     this.#panel.isChanged = true;
   }
@@ -168,6 +171,11 @@ class PreferencesPanel {
   }
 
   apply(): void {
+    this.#keep();
+    this.#panel.hide();
+  }
+
+  #keep(): void {
     const { corvanePluginService, defaultStorageService, eventManagerService, mainService } = Services;
     try {
       corvanePluginService.setPanelSettings(PANEL, { ...this.#preferences });
@@ -186,7 +194,6 @@ class PreferencesPanel {
       const { notificationsManager, localizationService } = Services;
       notificationsManager.error(localizationService.tryResolveString('messages/settingsNotStored'));
     }
-    this.#panel.hide();
   }
 
   restoreDefaults(): void {
@@ -206,6 +213,10 @@ class PreferencesPanel {
     return this.#panel.close((before) => {
       this.#giveBack(before);
       Services.mainService.getGrid().giveBackColors();
+      if (!this.#panel.isKept) return;
+      this.#isSavingChanged = this.#saving !== this.#savingBefore;
+      this.#saving = this.#savingBefore;
+      this.#keep();
     });
   }
 
@@ -216,7 +227,11 @@ class PreferencesPanel {
   }
 
   #followSaving(): void {
+    const { autoSaveEnabled, autoSaveTime } = this.#saving;
     this.#saving = readSaving();
+    // What a save has kept is still an edit of this panel.
+    const isOwnEdit = this.#saving.autoSaveEnabled === autoSaveEnabled && this.#saving.autoSaveTime === autoSaveTime;
+    if (!isOwnEdit) this.#savingBefore = this.#saving;
     this.#isSavingChanged = false;
     this.#showSaving();
   }

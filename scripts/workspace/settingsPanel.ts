@@ -3,6 +3,13 @@ import type { SidebarClient } from '../ui/panels/panelsManager';
 
 const TEMPLATES = '~currentDeployment/modules/settings/templates/';
 
+const panels: { keepEdits(): void }[] = [];
+
+/** Before a save: who is told then that everything is saved finds it all there after a new start. */
+export function keepShownSettings(): void {
+  for (const panel of panels) panel.keepEdits();
+}
+
 /**
  * A panel of settings in the left sidebar. Every edit shows in the scene at once; finalizing keeps the edits, and closing
  * asks whether to take them back to what they were when the panel opened.
@@ -12,13 +19,17 @@ export class SettingsPanel<Model extends object, Settings extends object> {
   model: Model | undefined;
   /** The panel has edits that were not applied. */
   isChanged = false;
+  /** Some of these are stored all the same: a discard has to take them back there, too. */
+  isKept = false;
   readonly #file: string;
   readonly #title: string;
+  readonly #keep: () => void;
   #panel: SidebarClient | undefined;
   #before: Settings | undefined;
 
-  constructor(id: string, titleKey: string, file: string) {
+  constructor(id: string, titleKey: string, file: string, keep: () => void = () => {}) {
     this.#file = file;
+    this.#keep = keep;
     this.#title = Services.localizationService.tryResolveString(titleKey);
     Services.panelsManager.registerClientForLeftSidebar(
       id,
@@ -28,6 +39,7 @@ export class SettingsPanel<Model extends object, Settings extends object> {
       },
       { closeIcon: true },
     );
+    panels.push(this);
   }
 
   /** An open panel only comes to the front. */
@@ -36,6 +48,7 @@ export class SettingsPanel<Model extends object, Settings extends object> {
       this.#panel.makeCurrent();
       return;
     }
+    this.isKept = false;
     this.model = createModel();
     this.#before = structuredClone(settings);
     await this.#panel?.showTemplate(`${TEMPLATES}${this.#file}`, this.model, this.#title);
@@ -49,6 +62,13 @@ export class SettingsPanel<Model extends object, Settings extends object> {
   hide(): void {
     this.#panel?.hide(true);
     this.forget();
+  }
+
+  /** Stores the edits, which are still to be applied or discarded. */
+  keepEdits(): void {
+    if (!this.model || !this.isChanged) return;
+    this.isKept = true;
+    this.#keep();
   }
 
   /** Takes over what was changed elsewhere: it is no edit of the panel's, and a discard leaves it. */

@@ -123,11 +123,10 @@ export class WorkspacePanel {
     'workspaceSettings',
     'tools/view/workspaceSettings/text',
     'workspace.html',
+    keepWorkspace,
   );
   /** Waits while a resize asks or runs: the scene tells of every change of the grid. */
   #isResizing = false;
-  /** The project has taken edits over that were not applied here: with the defaults, or with other settings. */
-  #isKept = false;
   /** Shapes and imports make the workspace larger, too, and a discard leaves them their room. */
   #isSizeEdited = false;
 
@@ -137,7 +136,7 @@ export class WorkspacePanel {
 
   open(): Promise<void> {
     const settings = readWorkspace();
-    if (!this.isOpen) this.#isKept = this.#isSizeEdited = false;
+    if (!this.isOpen) this.#isSizeEdited = false;
     return this.#panel.open(settings, () => createModel(settings, readUnits(), this));
   }
 
@@ -156,8 +155,9 @@ export class WorkspacePanel {
     }
   }
 
+  /** The project has taken edits over that were not applied here: with the defaults, or with other settings. */
   settingsKept(): void {
-    this.#isKept = true;
+    this.#panel.isKept = true;
   }
 
   refreshLocks(): void {
@@ -254,9 +254,7 @@ export class WorkspacePanel {
 
   /** Every edit is in the scene already: this keeps it. */
   apply(): void {
-    storeWorkspace();
-    Services.preferencesService.storeTheme();
-    announceWorkspace();
+    keepWorkspace();
     this.#panel.hide();
   }
 
@@ -270,7 +268,7 @@ export class WorkspacePanel {
         Services.eventManagerService.orientationChanged();
         // A new size is stored as soon as it is tried, with the other edits.
         storeWorkspace();
-        if (this.#isKept) announceWorkspace();
+        if (this.#panel.isKept) announceWorkspace();
       });
     });
   }
@@ -278,9 +276,11 @@ export class WorkspacePanel {
   async #resize(size: number, change: () => void): Promise<boolean> {
     this.#isResizing = true;
     try {
-      const isDone = await resizeWorkspace(size, change);
-      if (isDone) this.markChanged();
-      return isDone;
+      return await resizeWorkspace(size, () => {
+        change();
+        // At once: the key that saves may have brought the number here.
+        this.markChanged();
+      });
     } finally {
       this.#isResizing = false;
       this.refresh();
@@ -314,6 +314,12 @@ export function storeWorkspace(): void {
 
 /** The project keeps the settings too. */
 const announceWorkspace = () => Services.eventManagerService.workspaceSettingsApplied(readWorkspace());
+
+function keepWorkspace(): void {
+  storeWorkspace();
+  Services.preferencesService.storeTheme();
+  announceWorkspace();
+}
 
 function keepSize<Settings extends GridSettings>(settings: Settings): Settings {
   const { mainService } = Services;

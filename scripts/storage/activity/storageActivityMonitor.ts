@@ -27,7 +27,7 @@ interface ActivityIndicatorModel {
   storageStateText: string;
   currentProject: string;
   readonly activityLevels: { level: number; reached: boolean }[];
-  saveChangesManually(): Promise<boolean>;
+  saveChangesManually(): Promise<unknown>;
   afterShown(): void;
   beforeHide(): void;
 }
@@ -130,7 +130,7 @@ function createModel(): ActivityIndicatorModel {
     storageStateText: '',
     currentProject: localizationService.tryResolveString('messages/currentProject'),
     activityLevels: [1, 2, 3, 4, 5].map((level) => ({ level, reached: false })),
-    saveChangesManually: () => defaultStorageService.initiateManualSaving(),
+    saveChangesManually: () => Services.sceneService.saveProject(),
     afterShown() {
       undoRedoLogService.getCurrentSceneChangeCallbacks().add(followScene);
       followScene(undoRedoLogService.getCurrentSceneToken());

@@ -117,6 +117,7 @@ Services.addFactory('environmentService', [
       'environmentSettings',
       'tools/view/environmentSettings/text',
       'environmentSettings.html',
+      () => panel.model && keep(toEnvironment(panel.model)),
     );
 
     function show(): void {
@@ -125,16 +126,22 @@ Services.addFactory('environmentService', [
       Services.mainService.applyEnvironment(toEnvironment(panel.model), false);
     }
 
-    function apply(): void {
-      if (!panel.model) return;
+    function keep(environment: EnvironmentSettings): void {
       const { mainService, corvanePluginService, eventManagerService } = Services;
-      const environment = toEnvironment(panel.model);
       mainService.applyEnvironment(environment, true);
-      hideHelpers();
       corvanePluginService.setPanelSettings('environmentSettings', { ...structuredClone(environment) });
       eventManagerService.workspaceSettingsApplied(mainService.getGridSettings());
+    }
+
+    function apply(): void {
+      if (!panel.model) return;
+      keep(toEnvironment(panel.model));
+      hideHelpers();
       panel.hide();
     }
+
+    const giveBack = (before: EnvironmentSettings) =>
+      panel.isKept ? keep(before) : Services.mainService.applyEnvironment(before, false);
 
     const createModel = () => ({
       ...toModel(Services.mainService.readEnvironment()),
@@ -150,10 +157,7 @@ Services.addFactory('environmentService', [
         if (panel.model) Object.assign(panel.model, toModel(Services.mainService.getUsualEnvironment()));
         show();
       },
-      closeCallback: () => {
-        const close = panel.close((before) => Services.mainService.applyEnvironment(before, false));
-        return close.then(hideHelpers);
-      },
+      closeCallback: () => panel.close(giveBack).then(hideHelpers),
     });
 
     const followWorkspace = () => {

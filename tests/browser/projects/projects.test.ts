@@ -635,6 +635,48 @@ test('a scene that was no project can be saved under a name, and saved again', a
   expect(storedViews).toBe(1);
 });
 
+test('the key that saves stores all that is typed, where a panel waits for Done too, and lets the user type on', async () => {
+  run = await ProjectsRun.start();
+  const page = await openEditor();
+  await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
+  const typeAndSave = async (...parts: string[]) => {
+    for (const part of parts) {
+      await page.keyboard.type(part);
+      await page.keyboard.press('Control+s');
+    }
+  };
+  const waitForSave = () =>
+    page.waitForFunction(() => {
+      const { defaultStorageService, sceneService } = Corvane.Services;
+      const { activityLevel, unsavedChangesCount } = defaultStorageService.getStorageActivityLevel();
+      return sceneService.isSceneLoaded() && activityLevel + unsavedChangesCount === 0;
+    });
+  await page.locator('.scene-object-name').dblclick();
+  await page.keyboard.press('Control+a');
+  // The first one makes a project of the scene, behind a dialog.
+  await typeAndSave('Base ', 'pla');
+  await waitForSave();
+  await typeAndSave('te');
+  await page.evaluate(() => Corvane.Services.workspaceService.openWorkspaceDialog());
+  await page.locator('#workspace-size input').click();
+  await typeAndSave('900', '.5');
+  await waitForSave();
+  const name = await page.evaluate(() => Corvane.Services.sceneService.getCurrentSceneName());
+  await page.reload();
+  await waitForStart(page);
+  await openProject(page, name);
+  expect(await namesOf(page)).toEqual(['Base plate']);
+  expect(await page.evaluate(() => Corvane.Services.mainService.getGridSize())).toBe(900.5);
+
+  await pressToolbarEntry(page, '3D Shapes', 'cylinder');
+  await page.locator('[data-setting="height"] input[type=number]').click();
+  await typeAndSave('85');
+  await waitForNotice(
+    page,
+    'The project is saved without the changes made with Cylinder. Choose Done there to keep them.',
+  );
+});
+
 /** Runs in the page: what it writes to the browser database fails, until there is room. */
 function fillDisk(): void {
   const { put, delete: remove } = IDBObjectStore.prototype;
