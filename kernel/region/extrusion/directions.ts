@@ -156,6 +156,26 @@ function findClosedCreases(
   return isClosed;
 }
 
+/**
+ * Tells whether two neighbours both lie where the surface still faces as it does at the border, or both beyond: so far a
+ * border can slide in its own plane.
+ */
+function findForeground(surface: PickedSurface, border: readonly number[]): (one: number, other: number) => boolean {
+  const { twinOf, countCorners, areSmooth } = surface;
+  const startOf = new Int32Array(surface.faceIds.length).fill(NO_ID);
+  const reached = [...new Set(border.map((corner) => corner >> 2))];
+  for (const face of reached) startOf[face] = face;
+  for (const face of reached) {
+    for (let corner = face * 4; corner < face * 4 + countCorners(face); corner++) {
+      const other = twinOf[corner] >> 2;
+      if (twinOf[corner] === NO_ID || startOf[other] !== NO_ID || !areSmooth(startOf[face], other)) continue;
+      startOf[other] = startOf[face];
+      reached.push(other);
+    }
+  }
+  return (one, other) => areSmooth(one, other) && (startOf[one] === NO_ID) === (startOf[other] === NO_ID);
+}
+
 export interface InsetWays {
   directions: Directions;
   borders: ShrinkingBorders;
@@ -173,7 +193,7 @@ export function findInsetWays(surface: PickedSurface, grouping: Grouping): Inset
   const walk = new BandWalk(surface, grouping);
   const hasBand = loops.some(({ sides }) => walk.hasBand(sides.map(({ corner }) => corner)));
   // Over the end of a band a border could only go all at once, however little the surface bends there.
-  const areUncreased = hasBand ? surface.areLevel : surface.areSmooth;
+  const areUncreased = hasBand ? surface.areLevel : findForeground(surface, grouping.border);
   const closedCreases = findClosedCreases(surface, grouping, borderFans, areUncreased);
   const corners = innerFans.filter(({ fan, barredAxes }) => barredAxes.length === 3 || closedCreases[fan]);
   const obstacles = corners.map(({ fan }) => ({ place: surface.pointOf(fan), group: grouping.groupOf[fan >> 2] }));
