@@ -29,6 +29,10 @@ export function writeIdColor(colors: Float32Array, first: number, count: number,
 
 const readId = (pixels: Uint8Array, at: number): number => (pixels[at] << 16) | (pixels[at + 1] << 8) | pixels[at + 2];
 
+/** Nothing where no element shows. */
+export const readIdAt = (pixels: Uint8Array, pixel: number): number | undefined =>
+  pixels[pixel * BYTES_PER_PIXEL + ALPHA] === 0 ? undefined : readId(pixels, pixel * BYTES_PER_PIXEL);
+
 /** A colour for each corner that is drawn; both triangles of a face get its id. */
 export function encodeFaceColors(faceTriangles: Ids, firstId = 0): Float32Array<ArrayBuffer> {
   let triangles = 0;
@@ -72,4 +76,18 @@ export function countPixels(pixels: Uint8Array, mask: ArrayLike<number>, width: 
     }
   }
   return counts;
+}
+
+/** Counts what lies in a pixel without showing its colour there: one for each. */
+export function addPlaces(
+  counts: Map<number, PixelCount>,
+  pixelsById: ReadonlyMap<number, number>,
+  mask: ArrayLike<number>,
+  width: number,
+): void {
+  const lastRow = mask.length / BYTES_PER_PIXEL / width - 1;
+  for (const [id, pixel] of pixelsById) {
+    const inMask = (lastRow - Math.floor(pixel / width)) * width + (pixel % width);
+    if (!counts.has(id)) counts.set(id, { selected: mask[inMask * BYTES_PER_PIXEL + ALPHA] > 0 ? 1 : 0, total: 1 });
+  }
 }

@@ -3,6 +3,7 @@ import { THREEkv } from '../../kernel/base/namespace';
 import type { Mesh, Profile, SceneObject } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import {
+  addPlaces,
   countPixels,
   encodeFaceColors,
   OCCLUDER_ID,
@@ -17,6 +18,7 @@ import { Services } from '../core/services';
 import type { RegionPickingModeName } from '../tools/regionPickingModes';
 import type { Corners } from './frustumSelectionService';
 import { measureRectangle, PickingScene } from './gestures/pickingScene';
+import { findSmallFaces } from './gestures/smallFaces';
 
 /** By the id of an element; those that don't show are missing. */
 export type PixelCounts = ReadonlyMap<number, PixelCount>;
@@ -36,6 +38,7 @@ declare module '../core/services' {
   }
 }
 
+const FACE_MODES: readonly RegionPickingModeName[] = ['findFace', 'findPolygon', 'findMaterial'];
 /** In pixels. */
 const POINT_SIZE = { mesh: 5, profile: 1 } as const;
 /** Of its distance from the camera. */
@@ -96,7 +99,7 @@ function addOwnSurface(scene: PickingScene, mesh: Mesh): void {
 }
 
 function addElements(scene: PickingScene, mode: RegionPickingModeName, subject: SceneObject): void {
-  const showsFaces = isMesh(subject) && mode !== 'findEdge' && mode !== 'findVertex';
+  const showsFaces = isMesh(subject) && FACE_MODES.includes(mode);
   if (mode === 'findVertex') addVertices(scene, subject);
   else if (!isMesh(subject)) addLines(scene, subject, (line) => line);
   else if (mode === 'findEdge') addEdges(scene, subject);
@@ -106,6 +109,13 @@ function addElements(scene: PickingScene, mode: RegionPickingModeName, subject: 
     if (other !== subject && other.visible && isMesh(other)) scene.addSolid(other, OCCLUDER_ID);
   }
   if (!showsFaces && isMesh(subject)) addOwnSurface(scene, subject);
+}
+
+/** The one whose faces are drawn, if any are. */
+function findMeshOfFaces(): Mesh | undefined {
+  const [subject] = Services.threejsService.getSelectedObjects();
+  const isOfFaces = FACE_MODES.includes(Services.regionSelectionService.getActivePickingModeName());
+  return isOfFaces && subject && isMesh(subject) ? subject : undefined;
 }
 
 function fill(scene: PickingScene): void {
@@ -126,7 +136,13 @@ function fill(scene: PickingScene): void {
 Services.addFactory(
   'gpuSelection2Service',
   (): GpuSelection2Service => ({
-    pick: (x1, y1, x2, y2, mask, done) =>
-      done(countPixels(PickingScene.read([x1, y1, x2, y2], fill), mask, measureRectangle(x1, y1, x2, y2).width)),
+    pick(x1, y1, x2, y2, mask, done) {
+      const { width } = measureRectangle(x1, y1, x2, y2);
+      const pixels = PickingScene.read([x1, y1, x2, y2], fill);
+      const counts = countPixels(pixels, mask, width);
+      const mesh = findMeshOfFaces();
+      if (mesh) addPlaces(counts, findSmallFaces(mesh, [x1, y1, x2, y2], pixels), mask, width);
+      done(counts);
+    },
   }),
 );

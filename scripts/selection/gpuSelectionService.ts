@@ -5,6 +5,7 @@ import { Services } from '../core/services';
 import { tellFailure } from '../tools/longWork';
 import { type Corners, orderCorners } from './frustumSelectionService';
 import { PickingScene } from './gestures/pickingScene';
+import { findSmallFaces } from './gestures/smallFaces';
 
 /** By the uuid of a mesh; only those with a picked face are there. */
 export type PickedFaces = Record<string, number[]>;
@@ -54,6 +55,10 @@ function watchMeshes(meshes: readonly Mesh[]): () => Mesh[] {
     );
 }
 
+/** Of all others it only matters whether they show. */
+const picksFacesOf = (mesh: Mesh): boolean =>
+  mesh.selected && Services.regionSelectionService.getActivePickingModeName() !== 'findObject';
+
 async function pickFaces(corners: Corners, meshes: readonly Mesh[]): Promise<PickedFaces> {
   if (meshes.length === 0) return {};
   const listUnchanged = watchMeshes(meshes);
@@ -63,16 +68,27 @@ async function pickFaces(corners: Corners, meshes: readonly Mesh[]): Promise<Pic
     const colors = await timed('background thread: encode faces', () =>
       ask<Record<string, Float32Array>>(worker, 'encodeFaces', triangles),
     );
-    const pixels = await timed('main thread: render', () =>
-      PickingScene.read(corners, (scene) => {
-        for (const mesh of listUnchanged()) scene.addFaces(mesh, colors[mesh.uuid]);
-      }),
-    );
+    const small: PickedFaces = {};
+    const pixels = await timed('main thread: render', () => {
+      const drawn = new Set(listUnchanged());
+      const read = PickingScene.read(corners, (scene) => {
+        for (const mesh of drawn) scene.addFaces(mesh, colors[mesh.uuid]);
+      });
+      let firstId = 0;
+      for (const mesh of meshes) {
+        if (drawn.has(mesh) && picksFacesOf(mesh)) {
+          small[mesh.uuid] = [...findSmallFaces(mesh, corners, read, firstId).keys()];
+        }
+        firstId += triangles[mesh.uuid].length / 2;
+      }
+      return read;
+    });
     const picked = await timed('background thread: decode faces', () =>
       ask<PickedFaces>(worker, 'decodeFaces', pixels, [pixels.buffer]),
     );
     const unchanged = new Set(listUnchanged().map(({ uuid }) => uuid));
-    return Object.fromEntries(Object.entries(picked).filter(([uuid]) => unchanged.has(uuid)));
+    const kept = Object.entries(picked).filter(([uuid]) => unchanged.has(uuid));
+    return Object.fromEntries(kept.map(([uuid, faces]) => [uuid, [...new Set(faces.concat(small[uuid] ?? []))]]));
   } finally {
     worker.terminate();
   }
