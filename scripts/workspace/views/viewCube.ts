@@ -35,8 +35,17 @@ class ViewMenu<Id> {
       row.addEventListener('click', () => choose(option.id));
       return [option, row];
     });
-    button.lastElementChild?.addEventListener('click', () => button.classList.add('force-close'));
+    const close = () => button.classList.add('force-close');
+    button.lastElementChild?.addEventListener('click', close);
     button.addEventListener('pointerenter', () => button.classList.remove('force-close'));
+    // The view keeps the taps of a finger to itself: for the page the finger would still lie on the button.
+    button.addEventListener('pointerleave', ({ pointerType }) => {
+      if (pointerType !== 'touch' || button.classList.contains('force-close')) return;
+      const closeOutside = ({ target }: Event) => {
+        if (!(target instanceof Node && button.lastElementChild?.contains(target))) close();
+      };
+      document.addEventListener('pointerdown', closeOutside, { capture: true, once: true });
+    });
     button.lastElementChild?.classList.add('dropdown-menu');
     button.lastElementChild?.append(...this.#rows.map(([, row]) => row));
   }

@@ -46,7 +46,7 @@ test('by finger a tap opens a list, and the next one closes it, also in the view
     await hand.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point] });
     await hand.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   };
-  for (const button of ['[data-group-id="3D Shapes"] > button', '.scene-setting-items > button']) {
+  for (const button of ['[data-group-id="3D Shapes"] > button', '.scene-setting-items > button', '.moveCameraMode']) {
     for (const second of [button, '#corvane-canvas']) {
       await tap(button);
       await expect.poll(countOpen).toBe(1);
