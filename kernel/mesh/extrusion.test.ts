@@ -10,8 +10,10 @@ import {
 } from 'three';
 import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js';
 import { describe, expect, test } from 'vitest';
-import { makeSoupMesh, solidOf } from '../../tests/kernel/meshes';
+import { makeGeometry, makeSoupMesh, solidOf } from '../../tests/kernel/meshes';
 import { makeQuadCube, prepareGeometry } from '../../tests/kernel/quadCube';
+import { boxSolid, startEngine } from '../../tests/kernel/solids';
+import { combineSolids } from '../base/solids/booleans';
 import { PointTable } from '../base/weld';
 import { Geometry } from '../geometry/geometry';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
@@ -100,6 +102,23 @@ test.each([
   expect(Math.max(...finTop) - Math.min(...finTop)).toBeCloseTo(width, 3);
 });
 
+test('a thin place between grooves that cross is told, though no vertex is near', async () => {
+  const engine = await startEngine();
+  const grooves = [boxSolid([20, 10.5, -1], [40, 21, 61]), boxSolid([-1, -1, 20], [61, 9.5, 40])];
+  const plate = grooves.reduce(
+    (rest, groove) => combineSolids(engine, rest, groove, 'A_MINUS_B'),
+    boxSolid([0, 0, 0], [60, 20, 60]),
+  );
+  const faces = Array.from({ length: plate.triangles.length / 3 }, (_, at) => [
+    ...plate.triangles.subarray(at * 3, at * 3 + 3),
+    -1,
+  ]);
+  const geometry = await makeGeometry([...plate.positions], faces.flat());
+  const { geo } = (await extrudeWholeMeshManifold(geometry, { thickness: -2 })) as ThickMesh;
+  const layer = geo.getVertices().subarray(geometry.getVertexAmount() * 3);
+  expect(await keepLayerInside(geometry, layer, 2, {})).toBeCloseTo(0.25);
+});
+
 test.each([
   ['', 15, 2],
   [' where it leaves nothing of the floor', 0.001, 0],
@@ -113,6 +132,18 @@ test.each([
   const [outer, inner] = [heights.slice(0, heights.length / 2), heights.slice(heights.length / 2)];
   const ends = [outer, inner].flatMap((layer) => [Math.min(...layer), Math.max(...layer)]);
   expect(ends.map((height) => Math.round(height))).toEqual([-2, 27, lowest, 23]);
+});
+
+test('where a dent was pulled out through the floor, the layer does not go on into the open', async () => {
+  const shape = new BoxGeometry(60, 20, 60, 2, 1, 2);
+  const { position } = shape.attributes;
+  for (let at = 0; at < position.count; at++)
+    if (position.getX(at) === 0 && position.getZ(at) === 0 && position.getY(at) > 0) position.setY(at, -20);
+  const { geometry } = await makeSoupMesh(shape);
+  const { geo } = (await extrudeWholeMeshManifold(geometry, { thickness: -2 })) as ThickMesh;
+  const layer = geo.getVertices().subarray(geometry.getVertexAmount() * 3);
+  await keepLayerInside(geometry, layer, 2, {});
+  expect(Math.min(...layer.filter((_, at) => at % 3 === 1))).toBe(-20);
 });
 
 test.each([3, -3])('all walls of a hollow cone are as thick as was asked: %s', async (thickness) => {

@@ -6,6 +6,8 @@ import { countUp } from '../../base/sorting';
 import type { Geometry } from '../../geometry/contracts';
 import { measureEnclosedVolume } from '../volume';
 import { BodyWalls } from './bodyWalls';
+import { measureLargeTriangles } from './largeTriangles';
+import { takeBackStrays } from './strayPoints';
 
 /** Of the solid: a hollow that is smaller has closed. */
 const CLOSED = 1e-6;
@@ -77,10 +79,11 @@ const ray = new Ray();
 const normal = new Float64Array(3);
 
 /** The share at which walls have met over more than a negligible part of the surface. */
-function findNotable(mesh: Triangles, shareOfVertex: Float64Array): number {
+function findNotable(mesh: Triangles, shareOfVertex: Float64Array, shareOfTriangle: Float64Array): number {
   const { triangles } = mesh;
   const shareOf = (at: number) =>
     Math.min(
+      shareOfTriangle[at],
       shareOfVertex[triangles[at * 3]],
       shareOfVertex[triangles[at * 3 + 1]],
       shareOfVertex[triangles[at * 3 + 2]],
@@ -133,6 +136,9 @@ export async function keepLayerInside(
     }
   };
   await runInSlices(shares.length, SLICE, look, operation);
+  const mesh = { positions, triangles: source._faceData.computeTrianglesFromFaces() };
   drawBack(positions, moved, shares);
-  return findNotable({ positions, triangles: source._faceData.computeTrianglesFromFaces() }, shares);
+  await takeBackStrays(source, moved, thickness, operation);
+  const sharesBetween = measureLargeTriangles(walls, mesh, moved, thickness);
+  return findNotable(mesh, shares, sharesBetween);
 }

@@ -46,15 +46,18 @@ function warnOfLimit(warning: string, millimetres: number): void {
   else warn('messages/addThickness/noneFits', { least: `${1 / steps} ${unit}` });
 }
 
-function layersOf(source: Geometry, thick: Geometry): Float64Array[] {
+/** Those that left the source. */
+function layersOf(source: Geometry, thick: Geometry, { useMirroredThickness }: ThicknessSettings): Float64Array[] {
   const amount = source.getVertexAmount() * 3;
-  return [0, amount].map((from) => thick.getVertices().subarray(from, from + amount));
+  return (useMirroredThickness ? [0, amount] : [amount]).map((from) =>
+    thick.getVertices().subarray(from, from + amount),
+  );
 }
 
 /** False when a closed solid would be inside out. Thin parts of a thick body stay solid: the user is told. */
 async function fitWalls(source: Geometry, thick: Geometry, { settings, progress }: Thickening): Promise<boolean> {
   const thickness = Math.abs(settings.thickness);
-  const layers = layersOf(source, thick);
+  const layers = layersOf(source, thick, settings);
   const limits = layers.flatMap((layer) => findLayerLimit(source, layer) ?? []);
   let share = Math.min(1, ...limits);
   for (const layer of layers)
