@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
 import type { Mesh } from '../../../kernel/geometry/mesh';
 import { makeBox } from '../../../tests/kernel/meshes';
@@ -20,15 +20,27 @@ test('an object that is a group already keeps its parts below one name when anot
   ]);
 });
 
-test('a group within a group comes back with its names and hidden parts, less what has gone', async () => {
-  const car = await regroup([await makeNamed('Body'), await makeNamed('Wheel'), await makeNamed('Door')]);
-  const street = await regroup([Object.assign(car, { name: 'Car' }), await makeNamed('House')]);
-  street.geometry._groupObject._children[0]._children[1]._visible = false;
-  const tree = await takeApart(street, {});
-  const results = new Map<SceneMesh, Mesh>();
-  for (const solid of listSolids(tree)) if (solid.name !== 'Door') results.set(solid, await makeBox());
-  const parts: string[] = [];
-  const rebuilt = await putTogether(tree, results);
-  rebuilt?.geometry._groupObject.traverse(({ _name, _visible }) => parts.push(_visible ? _name : `(${_name})`));
-  expect(parts.slice(1)).toEqual(['Car', 'Body', '(Wheel)', 'House']);
+describe('a group within a group comes back with its names and with its parts hidden and locked', () => {
+  test.each([
+    ['less what has gone', ['Door'], ['Car', 'Body', '(Wheel)', 'House [locked]']],
+    ['also when one of its groups is all that is left', ['House'], ['Body', '(Wheel)', 'Door']],
+    ['also when one part is left of a group', ['Body', 'Door'], ['(Car)', 'House [locked]']],
+    ['but for what alone is left', ['Body', 'Door', 'House'], []],
+  ])('%s', async (_, gone, expected) => {
+    const car = await regroup([await makeNamed('Body'), await makeNamed('Wheel'), await makeNamed('Door')]);
+    const street = await regroup([Object.assign(car, { name: 'Car' }), await makeNamed('House')]);
+    const [first, second] = street.geometry._groupObject._children;
+    first._children[1]._visible = false;
+    second._locked = true;
+    const tree = await takeApart(street, {});
+    const results = new Map<SceneMesh, Mesh>();
+    for (const solid of listSolids(tree)) if (!gone.includes(solid.name)) results.set(solid, await makeBox());
+    const parts: string[] = [];
+    const rebuilt = await putTogether(tree, results);
+    rebuilt?.geometry._groupObject.traverse(({ _name, _visible, _locked }) =>
+      parts.push(`${_visible ? _name : `(${_name})`}${_locked ? ' [locked]' : ''}`),
+    );
+    expect(parts.slice(1)).toEqual(expected);
+    expect(rebuilt?.geometry._groupObject._visible).toBe(true);
+  });
 });

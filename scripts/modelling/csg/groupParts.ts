@@ -6,12 +6,12 @@ import { Mesh } from '../../../kernel/geometry/mesh';
 import { copySlots } from '../../../kernel/mesh/parts/faceSubsets';
 import { addToGroup } from '../../../kernel/mesh/parts/grouping';
 import { separateGroups } from '../../../kernel/mesh/parts/separating';
-import { showNode } from '../../../kernel/scene/partTree';
+import { lockNode, showNode } from '../../../kernel/scene/partTree';
 import { finishMesh, setSlots } from './resultMeshes';
 
 export const hasParts = ({ geometry }: SceneObject): boolean => geometry._groupObject._children.length > 0;
 
-/** A mesh for each part at the top of the object's tree, named and hidden like it; the object stays as it is. */
+/** A mesh for each part at the top of the object's tree, named, hidden and locked like it; the object stays as it is. */
 export async function splitIntoParts(whole: SceneMesh, operation: LongOperation): Promise<Mesh[]> {
   const { group, materialMap } = await separateGroups(whole, operation);
   const parts: Mesh[] = [];
@@ -26,7 +26,9 @@ export async function splitIntoParts(whole: SceneMesh, operation: LongOperation)
       ),
     ]);
     part.name = geometry._groupObject._name;
-    part.visible = whole.geometry._groupObject._children[index]?._visible ?? true;
+    const node = whole.geometry._groupObject._children[index];
+    part.visible = node?._visible ?? true;
+    part.locked = node?._locked ?? false;
     part.position.copy(whole.position);
     part.quaternion.copy(whole.quaternion);
     part.scale.copy(whole.scale);
@@ -73,32 +75,48 @@ const takePlaceOf = (whole: SceneMesh, mesh: Mesh): Mesh => {
 export const listSolids = ({ whole, parts }: PartTree): SceneMesh[] =>
   parts.length > 0 ? parts.flatMap(listSolids) : [whole];
 
-/** The same tree of what the solids have become, with their names; nothing when nothing is left of them. */
-export async function putTogether(
-  { whole, parts }: PartTree,
-  results: ReadonlyMap<SceneMesh, Mesh | undefined>,
-): Promise<Mesh | undefined> {
-  if (parts.length === 0) {
-    const result = results.get(whole);
-    return result && takePlaceOf(whole, result);
-  }
-  const left: Mesh[] = [];
-  const shown: boolean[] = [];
-  for (const part of parts) {
-    const mesh = await putTogether(part, results);
-    if (!mesh) continue;
-    left.push(mesh);
-    shown.push(part.whole.visible);
-  }
-  if (left.length === 0) return undefined;
-  const mesh = takePlaceOf(whole, await regroup(left));
-  hideParts(mesh, shown);
-  return mesh;
+interface Rebuilt {
+  mesh: Mesh;
+  flags: Pick<Group, '_visible' | '_locked'>;
 }
 
-/** Hides the parts of a group that are not shown, unless nothing else is left to be seen. */
-function hideParts(group: Mesh, shown: readonly boolean[]): void {
-  if (!shown.includes(true)) return;
-  for (const [place, part] of group.geometry._groupObject._children.entries()) if (!shown[place]) showNode(part, false);
-  group.drawParts();
+async function rebuild(
+  { whole, parts }: PartTree,
+  results: ReadonlyMap<SceneMesh, Mesh | undefined>,
+  flags: Rebuilt['flags'],
+): Promise<Rebuilt | undefined> {
+  if (parts.length === 0) {
+    const result = results.get(whole);
+    return result && { mesh: takePlaceOf(whole, result), flags };
+  }
+  const left: Rebuilt[] = [];
+  for (const part of parts) {
+    const { visible, locked } = part.whole;
+    const own = { _visible: flags._visible && visible, _locked: flags._locked || locked };
+    const rebuilt = await rebuild(part, results, own);
+    if (rebuilt) left.push(rebuilt);
+  }
+  if (left.length === 0) return undefined;
+  const mesh = takePlaceOf(whole, await regroup(left.map((one) => one.mesh)));
+  // One alone has taken the place of the group, with its own parts.
+  if (left.length === 1) return { mesh, flags: left[0].flags };
+  for (const [place, node] of mesh.geometry._groupObject._children.entries()) Object.assign(node, left[place].flags);
+  const _visible = left.some((one) => one.flags._visible);
+  return { mesh, flags: { _visible, _locked: left.every((one) => one.flags._locked) } };
+}
+
+/** The same tree of what the solids have become, named, hidden and locked as before; nothing when nothing is left. */
+export async function putTogether(
+  tree: PartTree,
+  results: ReadonlyMap<SceneMesh, Mesh | undefined>,
+): Promise<Mesh | undefined> {
+  const rebuilt = await rebuild(tree, results, { _visible: true, _locked: false });
+  if (!rebuilt) return undefined;
+  const { mesh, flags } = rebuilt;
+  const { _groupObject: root } = mesh.geometry;
+  // What is left of an object can be seen and selected.
+  if (flags._locked) lockNode(root, false);
+  if (!flags._visible) showNode(root, true);
+  mesh.drawParts();
+  return mesh;
 }
