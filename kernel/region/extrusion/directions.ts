@@ -157,8 +157,8 @@ function findClosedCreases(
 }
 
 /**
- * Tells whether two neighbours both lie where the surface still faces as it does at the border, or both beyond: so far a
- * border can slide in its own plane.
+ * Tells whether two neighbours both lie where the surface still looks the way it does at the border, or both beyond. A
+ * border that slides further in its own plane would rise above the surface.
  */
 function findForeground(surface: PickedSurface, border: readonly number[]): (one: number, other: number) => boolean {
   const { twinOf, countCorners, areSmooth } = surface;
@@ -173,7 +173,7 @@ function findForeground(surface: PickedSurface, border: readonly number[]): (one
       reached.push(other);
     }
   }
-  return (one, other) => areSmooth(one, other) && (startOf[one] === NO_ID) === (startOf[other] === NO_ID);
+  return (one, other) => (startOf[one] === NO_ID) === (startOf[other] === NO_ID);
 }
 
 export interface InsetWays {
@@ -193,9 +193,12 @@ export function findInsetWays(surface: PickedSurface, grouping: Grouping): Inset
   const walk = new BandWalk(surface, grouping);
   const hasBand = loops.some(({ sides }) => walk.hasBand(sides.map(({ corner }) => corner)));
   // Over the end of a band a border could only go all at once, however little the surface bends there.
-  const areUncreased = hasBand ? surface.areLevel : findForeground(surface, grouping.border);
+  const areUncreased = hasBand ? surface.areLevel : surface.areSmooth;
   const closedCreases = findClosedCreases(surface, grouping, borderFans, areUncreased);
-  const corners = innerFans.filter(({ fan, barredAxes }) => barredAxes.length === 3 || closedCreases[fan]);
+  const turns = findClosedCreases(surface, grouping, borderFans, findForeground(surface, grouping.border));
+  const corners = innerFans.filter(
+    ({ fan, barredAxes }) => barredAxes.length === 3 || closedCreases[fan] || turns[fan],
+  );
   const obstacles = corners.map(({ fan }) => ({ place: surface.pointOf(fan), group: grouping.groupOf[fan >> 2] }));
   const borders = new ShrinkingBorders(loops, surface.faceIds.length, obstacles);
 
