@@ -34,7 +34,9 @@ export class TypefaceFont {
     const { glyphs, resolution } = this.data;
     const scale = size / resolution;
     const lineHeight = this.getLineHeight(size);
-    return text.split('\n').flatMap((line, row) => {
+    // An accent can come as a character of its own behind its letter, as in file names; fonts have the two as one.
+    const lines = text.normalize().split('\n');
+    return lines.flatMap((line, row) => {
       let left = 0;
       return [...line].flatMap((character) => {
         const glyph = glyphs[character] ?? glyphs['?'];

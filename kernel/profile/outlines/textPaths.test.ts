@@ -50,6 +50,7 @@ test('overlapping strokes are one loop, blanks are nothing, and a missing letter
   expect(write('1', 'niconne')).toHaveLength(1);
   expect(write('  ', 'gentilis')).toEqual([]);
   expect(write('中', 'a removed font')).toEqual(write('?', 'gentilis'));
+  expect(write('e\u0301', 'gentilis')).toEqual(write('é', 'gentilis'));
 });
 
 test('a font of cubic curves is converted, and a letter beyond 16 bits replaces no other', () => {
