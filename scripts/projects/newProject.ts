@@ -29,11 +29,13 @@ async function saveComplexTransform(): Promise<void> {
 
 /** The header says then that everything is saved. */
 function tellWhatIsLeftOut(): void {
-  const { toolsAPI, drawingLabelFields } = Services;
+  const { toolsAPI, drawingLabelFields, measurementLabelsService } = Services;
   const { complexTransform } = toolsAPI;
+  const measures = [measurementLabelsService.getLabel1Controls(), measurementLabelsService.getLabel2Controls()];
   if (hasToolChanges() && !complexTransform.onlyEnding())
     warn('messages/storage/toolNotSaved', { toolName: complexTransform.tryGetCancellationName() });
   else if (drawingLabelFields.isNumberTyped()) warn('messages/storage/lineNotSaved');
+  else if (measures.some((label) => label?.isEnabled() && label.isEdited())) warn('messages/storage/measureNotSaved');
 }
 
 /** Creates, stores and copies the current project. */
@@ -145,12 +147,6 @@ export function createNewProjectOperations(state: CurrentProject) {
     }
   }
 
-  async function saveStoredProject(): Promise<boolean> {
-    const isSaved = await Services.defaultStorageService.initiateManualSaving();
-    if (isSaved) tellWhatIsLeftOut();
-    return isSaved;
-  }
-
   async function finalizeSceneOnCloud(): Promise<false | DataListingItemWithImage> {
     if (!checkNoComplexTransform(true)) return false;
     Services.usageMonitor.appFeatureUsed('finalizeSceneOnCloud');
@@ -161,7 +157,12 @@ export function createNewProjectOperations(state: CurrentProject) {
   return {
     finalizeScene,
     finalizeSceneOnCloud,
-    saveProject: () => (state.isStored() ? saveStoredProject() : finalizeSceneOnCloud()),
+    async saveProject() {
+      const isStored = state.isStored();
+      const saved = await (isStored ? Services.defaultStorageService.initiateManualSaving() : finalizeSceneOnCloud());
+      if (saved) tellWhatIsLeftOut();
+      return saved;
+    },
 
     async showNewProjectPopup(source?: string): Promise<false | null> {
       if (!checkNoComplexTransform(true)) return false;

@@ -18,6 +18,8 @@ export interface MeasurementLabelControls {
   type(text: string): void;
   resetFlags(): void;
   isEnabled(): boolean;
+  /** A typed value waits for Enter. */
+  isEdited(): boolean;
   getLabelId(): string;
   getLabelTypeText(): string;
 }

@@ -6,7 +6,8 @@ import { addCube, addSketch, describeObjects } from '../../editorPage';
 import { toModelMesh } from '../../exchangeFiles';
 import { countUndoSteps, dropFiles, listScene, waitForNotice, waitUntilFree } from '../../exchangeHands';
 import { openMaterialTool } from '../../materialHands';
-import { pressToolbarEntry, typeSetting } from '../../modellingHands';
+import { openViewTool, pressToolbarEntry, typeSetting } from '../../modellingHands';
+import { clickPoint } from '../../pickingHands';
 import { createProject, PANEL, PIXEL, PLAN, waitForProject, waitForStart } from '../../projectHands';
 import { ProjectsRun } from '../../projectsRun';
 
@@ -667,6 +668,14 @@ test('the key that saves stores all that is typed, where a panel waits for Done 
   await openProject(page, name);
   expect(await namesOf(page)).toEqual(['Base plate']);
   expect(await page.evaluate(() => Corvane.Services.mainService.getGridSize())).toBe(900.5);
+
+  await openViewTool(page, 'Utilities', 'measurements');
+  await clickPoint(page, [-49, 100, 45]);
+  await clickPoint(page, [45, 100, 49]);
+  await page.locator('#measurementsLabel1input').click();
+  await typeAndSave('5');
+  await waitForNotice(page, 'The project is saved without the measure that you are typing. Press Enter to apply it.');
+  await page.keyboard.press('Escape');
 
   await pressToolbarEntry(page, '3D Shapes', 'cylinder');
   await page.locator('[data-setting="height"] input[type=number]').click();
