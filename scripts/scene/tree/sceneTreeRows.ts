@@ -1,6 +1,13 @@
 import type { Group, Mesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { isolateNode, lockNode, partIdsOf, selectNode, showNode } from '../../../kernel/scene/partTree';
+import {
+  isolateNode,
+  listDrawnVertices,
+  lockNode,
+  partIdsOf,
+  selectNode,
+  showNode,
+} from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import { isNeededByTool, mayChangeSelection } from '../../tools/heldObjects';
@@ -47,6 +54,21 @@ const hasParts = (object: SceneObject) => isMesh(object) && rootOf(object)._chil
 
 function clearRegions(): void {
   if (Services.regionSelectionService.hasSelection()) Services.regionSelectionService.deselectRegions();
+}
+
+/** Nothing stays picked that has been hidden, and no part that has been locked: the next Delete would take it unseen. */
+function releaseParts(mesh: Mesh, node: Group): void {
+  const { partSelectionService, regionSelectionService, mainService } = Services;
+  if (regionSelectionService.getSelectionContainer() !== mesh) return;
+  const released = partIdsOf(node, ({ _visible, _locked }) => !_visible || _locked);
+  if (released.length === 0) return;
+  selectNode(node, false);
+  partSelectionService.deselectPartsByIds(released);
+  const drawn = listDrawnVertices(mesh.geometry);
+  if (!drawn) return;
+  const known = new Set(drawn);
+  const { _verticesToTransform: picked } = mainService.getTransformations()._regionParameters;
+  if (picked.some((vertex) => !known.has(vertex))) clearRegions();
 }
 
 /** Hides an object with all its parts ready to be shown again. */
@@ -245,6 +267,7 @@ export class TreeRows {
       toggleVisibility: () => {
         visibilityService.changeVisibility([mesh], () => {
           showNode(node, !node._visible);
+          releaseParts(mesh, node);
           mesh.drawParts();
           Services.mainService.getTransformations().updateVertexVisualization();
           // The mesh is as visible as the top of its tree.
@@ -257,6 +280,7 @@ export class TreeRows {
       toggleLock: () => {
         changeLocks([mesh], () => {
           lockNode(node, !node._locked);
+          releaseParts(mesh, node);
           const { _locked } = rootOf(mesh);
           if (_locked) threejsService.deselectObject(mesh);
           threejsService.setLocked(mesh, _locked, true);

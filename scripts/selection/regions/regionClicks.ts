@@ -5,6 +5,7 @@ import { groupOfFace, isVertexSelected, lineOfHit, linesOf, polygonOfFace } from
 import { findLinePath } from '../../../kernel/region/linePaths';
 import { partIdsOf, selectNode } from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
+import { warn } from '../../core/texts';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
 import type { RegionPick, VertexPointHit } from '../regionHandlers';
 import type { RegionKind } from '../regionSelectionService';
@@ -74,6 +75,10 @@ export const handlePartSelection: RegionPick = (hit) => {
   const root = object.geometry._groupObject;
   const part = root._children[root.searchForGroupId(group)] ?? root;
   const isSelected = region()._mesh === object && region()._selectedPartIds.includes(group);
+  if (part._locked && !isSelected) {
+    warn('scene/selectLockedObject');
+    return;
+  }
   selectNode(part, !isSelected);
   if (isSelected) Services.partSelectionService.deselectPartsByIds(partIdsOf(part));
   else Services.partSelectionService.selectParts(object, partIdsOf(part));

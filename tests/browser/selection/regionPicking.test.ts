@@ -477,7 +477,7 @@ describe('faces by marquee and lasso', () => {
   });
 });
 
-test('a part of a group is picked by a click or in the scene tree, and moves alone', async () => {
+test('a part of a group is picked by a click or in the scene tree, and moves alone, until it is hidden or locked', async () => {
   await setScene(page, { at: [-80, 50, 0] }, { at: [80, 50, 0] });
   await page.evaluate(() => {
     localStorage.setItem('wireframeModeMessage', 'true');
@@ -505,6 +505,20 @@ test('a part of a group is picked by a click or in the scene tree, and moves alo
   await expectCounters('0/12', '0/24', '8/16');
   await transform('move', 80, 30, 0);
   expect(await checkSolids(page)).toMatchObject([{ min: [-130, 0, -50], max: [130, 130, 50] }]);
+
+  const readParts = () => page.evaluate(() => Corvane.Services.regionSelectionService.getAllSelectionIds().parts);
+  const picked = await readParts();
+  for (const icon of ['eye-open', 'lock']) {
+    await row('cube1').locator(`.crv-icon-${icon}`).click();
+    expect(await readParts()).toEqual([]);
+    if (icon === 'lock') {
+      await clickPoint(page, [80, 130, 0]);
+      await waitForNotice(page, 'This object is locked');
+      expect(await readParts()).toEqual([]);
+    }
+    await undo(page);
+    await expect.poll(readParts).toEqual(picked);
+  }
 });
 
 test('a picked face follows the handles, takes a colour, and is found again by its material', async () => {
