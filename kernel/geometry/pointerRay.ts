@@ -2,7 +2,7 @@ import { type Camera, MathUtils, Raycaster } from 'three';
 
 /** From how many pixels away a line is met, whatever the precision in millimetres comes to there. */
 const LEAST_REACH = 4;
-const MOST_REACH = 16;
+export const MOST_REACH = 16;
 
 /** A ray from the pointer into a picture of that camera. */
 export class PointerRay extends Raycaster {
@@ -17,9 +17,14 @@ export class PointerRay extends Raycaster {
     this.#isParallel = isParallel;
   }
 
-  /** How far beside the ray a line may lie at that distance from the ray's origin. */
+  /** How long a pixel is at that distance from the ray's origin. */
+  pixelAt(distance: number): number {
+    return this.#isParallel ? this.#pixel : this.#pixel * distance;
+  }
+
+  /** How far beside the ray a line may lie there. */
   lineReachAt(distance: number): number {
-    const pixel = this.#isParallel ? this.#pixel : this.#pixel * distance;
+    const pixel = this.pixelAt(distance);
     return MathUtils.clamp(this.params.Line.threshold, LEAST_REACH * pixel, MOST_REACH * pixel);
   }
 }

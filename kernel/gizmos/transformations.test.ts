@@ -1,8 +1,9 @@
-import { type Intersection, Vector3 } from 'three';
+import { Color, type Intersection, PerspectiveCamera, Vector3 } from 'three';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { makeQuadCube } from '../../tests/kernel/quadCube';
 import type { Mesh as MeshContract } from '../geometry/contracts';
 import { Mesh } from '../geometry/mesh';
+import { PointerRay } from '../geometry/pointerRay';
 import { Profile } from '../geometry/profile';
 import { showNode } from '../scene/partTree';
 import { SelectedObject } from '../scene/selectedObject';
@@ -10,6 +11,7 @@ import { SurroundingBox } from '../scene/surroundingBox';
 import { Viewport } from '../scene/viewport';
 import { createWireGeometry } from '../scene/wireGeometry';
 import { FaceHighlight } from './markers/faceHighlight';
+import { MarkerPoints } from './markers/markerPoints';
 import { Transformations } from './transformations';
 
 let controller: Transformations;
@@ -145,6 +147,22 @@ test('every vertex has its dot, coloured by whether it is selected', () => {
   expect(colors.slice(9, 12)).not.toEqual(colors.slice(0, 3));
   controller.removeVertexVisualization();
   expect([read('size').length, controller._vertexPoints.visible]).toEqual([0, false]);
+});
+
+test('of the dots of a small object the pointer finds the nearest on the screen, and none from far away', () => {
+  const dots = new MarkerPoints();
+  const places = [new Vector3(0, 0, 0), new Vector3(0.5, 0, 0.5)];
+  dots.show(2, 6, (place, index) => {
+    place.copy(places[index]);
+    return new Color();
+  });
+  const pointer = new PointerRay(new Vector3(), new Vector3(0, 0, -1));
+  pointer.setPicture(new PerspectiveCamera(35, 1, 1, 1000), 750, false);
+  const find = (x: number) => {
+    pointer.ray.origin.set(x, 0, 20);
+    return pointer.intersectObject(dots).map(({ index }) => index);
+  };
+  expect([-0.05, 0.45, -0.5].map(find)).toEqual([[0], [1], []]);
 });
 
 test('hidden parts have no dots', async () => {

@@ -1,5 +1,15 @@
-import { BufferAttribute, BufferGeometry, type Color, Points, type ShaderMaterial, Vector3 } from 'three';
+import {
+  BufferAttribute,
+  BufferGeometry,
+  type Color,
+  type Intersection,
+  Points,
+  type Raycaster,
+  type ShaderMaterial,
+  Vector3,
+} from 'three';
 import type { PlainPoint } from '../../geometry/contracts';
+import { MOST_REACH, PointerRay } from '../../geometry/pointerRay';
 import '../../materials/helperMaterials';
 import { MaterialUtils } from '../../materials/materialUtils';
 import type { ViewCamera } from '../../scene/viewCamera';
@@ -31,6 +41,22 @@ export class MarkerPoints extends Points<BufferGeometry, ShaderMaterial> {
   /** Draws these alone, and the pointer finds no others; without a list, all. Every dot keeps its place. */
   keepOnly(points: number[] | undefined): void {
     this.geometry.setIndex(points ?? null);
+  }
+
+  /** The pointer finds the dot that it is nearest to; of those that are drawn in one place, the one in front. */
+  override raycast(raycaster: Raycaster, hits: Intersection[]): void {
+    if (!(raycaster instanceof PointerRay)) {
+      super.raycast(raycaster, hits);
+      return;
+    }
+    const found: Intersection[] = [];
+    super.raycast(raycaster, found);
+    const missOf = ({ distance, distanceToRay = 0 }: Intersection) =>
+      Math.round(distanceToRay / raycaster.pixelAt(distance));
+    const [nearest] = found
+      .filter((hit) => missOf(hit) <= MOST_REACH)
+      .sort((one, other) => missOf(one) - missOf(other) || one.distance - other.distance);
+    if (nearest) hits.push(nearest);
   }
 
   clearPoints(): void {
