@@ -1,7 +1,7 @@
+import { unitOf } from '../../kernel/base/units';
 import { Services } from '../core/services';
-import { createFormActions, hasName, makeNewProjectForm, type NewProjectRecord } from './newProjectForm';
-
-const MIN_STEP = 0.1;
+import { SMALLEST_WORKSPACE } from '../scene/grid/gridSettings';
+import { boundGrid, createFormActions, hasName, makeNewProjectForm, type NewProjectRecord } from './newProjectForm';
 
 /** Whether no other project has the name; the user hears otherwise. */
 export function isNameFree(name: string): boolean {
@@ -17,6 +17,8 @@ export function openNewProjectDialog(
 ): Promise<null> {
   const { siteLoader, dialogsHelper, urlSharingService } = Services;
   const settings = makeNewProjectForm();
+  // A smaller workspace would come back with this size.
+  settings.size.min = unitOf(settings.units).toShown(SMALLEST_WORKSPACE);
   const projectSaveConfig = {
     name: '',
     removeObjectFromScene: false,
@@ -37,10 +39,7 @@ export function openNewProjectDialog(
     cubeUrl: siteLoader.resolveDeploymentUrl('~deployment/img/cube-placeholder.png'),
     newProjectSettings: settings,
     projectSaveConfig,
-    valueChanged() {
-      settings.step.value = Math.max(MIN_STEP, settings.step.value);
-      settings.size.value = Math.max(2 * settings.step.value, settings.size.value);
-    },
+    valueChanged: () => boundGrid(settings),
     saveProjectWithSettings: (event?: Event) => startNewProject(event).catch(globalThis.reportAppError),
     saveProject: (event?: Event) => resetNewProjectSettings(event).catch(globalThis.reportAppError),
     selectProjectName: (event: Event) => (event.currentTarget as HTMLInputElement).select(),

@@ -66,7 +66,7 @@ export type GridSettings = {
 } & Partial<EnvironmentSettings>;
 
 export const LARGEST_WORKSPACE = 1_000_000;
-const SMALLEST_SIZE = 50;
+export const SMALLEST_WORKSPACE = 50;
 const SMALLEST_STEP = 0.1;
 const USUAL_STEP = 5;
 
@@ -90,7 +90,7 @@ const toFourDecimals = (value: unknown) => Math.round((Number(value) || 0) * 10_
 export function boundWorkspace(size: unknown, step: unknown): { size: number; step: number; recovered: boolean } {
   const asked = { size: toOneDecimal(size), step: toOneDecimal(step) };
   const bounded = {
-    size: Math.min(LARGEST_WORKSPACE, Math.max(SMALLEST_SIZE, toFourDecimals(size))),
+    size: Math.min(LARGEST_WORKSPACE, Math.max(SMALLEST_WORKSPACE, toFourDecimals(size))),
     step:
       asked.step < SMALLEST_STEP
         ? USUAL_STEP
