@@ -129,7 +129,9 @@ test('the next chamfer is offered the size that was chosen, also after a sheet t
   await setScene(page, {});
   await start('chamfer');
   expect(await box.inputValue()).toBe('0.5');
+  // The tests that follow count on this size: it is kept for sure once it was applied.
   await typeSetting(page, 'size', 10);
+  await applyTool(page);
 });
 
 test('another edge that is picked beside an untouched fillet ends it without a question', async () => {
