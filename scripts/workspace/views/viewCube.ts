@@ -4,6 +4,7 @@ import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { CameraCube } from '../../scene/camera/CameraCube';
 import type { CameraSide } from '../../scene/camera/cameraService';
+import { closeWhenLeft } from '../../ui/widgets/floating';
 import { type CameraOption, describeMode, describeProjection } from './cameraOptions';
 import { dragCamera } from './cubeDrag';
 import { ARROWS, type Arrow, CELLS, findNearestSide, followArrow } from './cubeSides';
@@ -22,9 +23,12 @@ const backwards = new Vector3();
 class ViewMenu<Id> {
   readonly #icon: Element | null;
   readonly #rows: [CameraOption<Id>, HTMLElement][];
+  readonly #button: HTMLElement;
   #active: Id | undefined;
+  #stopWatching: (() => void) | undefined;
 
   constructor(button: HTMLElement, options: CameraOption<Id>[], choose: (id: Id) => void) {
+    this.#button = button;
     this.#icon = button.firstElementChild;
     this.#rows = options.map((option) => {
       const row = Object.assign(document.createElement('button'), {
@@ -35,17 +39,9 @@ class ViewMenu<Id> {
       row.addEventListener('click', () => choose(option.id));
       return [option, row];
     });
-    const close = () => button.classList.add('force-close');
-    button.lastElementChild?.addEventListener('click', close);
-    button.addEventListener('pointerenter', () => button.classList.remove('force-close'));
-    // The view keeps the taps of a finger to itself: for the page the finger would still lie on the button.
-    button.addEventListener('pointerleave', ({ pointerType }) => {
-      if (pointerType !== 'touch' || button.classList.contains('force-close')) return;
-      const closeOutside = ({ target }: Event) => {
-        if (!(target instanceof Node && button.lastElementChild?.contains(target))) close();
-      };
-      document.addEventListener('pointerdown', closeOutside, { capture: true, once: true });
-    });
+    button.addEventListener('pointerenter', () => button.classList.add('open'));
+    button.addEventListener('pointerleave', (event) => this.#followExit(event));
+    button.lastElementChild?.addEventListener('click', () => this.#close());
     button.lastElementChild?.classList.add('dropdown-menu');
     button.lastElementChild?.append(...this.#rows.map(([, row]) => row));
   }
@@ -57,6 +53,21 @@ class ViewMenu<Id> {
       row.classList.toggle('active', id === active);
       if (id === active) this.#icon?.setAttribute('class', iconClass);
     }
+  }
+
+  /** A finger leaves whenever it is lifted: its menu stays until an entry is chosen or something else is pressed. */
+  #followExit({ pointerType }: PointerEvent): void {
+    const list = this.#button.lastElementChild;
+    if (pointerType !== 'touch') this.#close();
+    else if (list && this.#button.classList.contains('open')) {
+      this.#stopWatching ??= closeWhenLeft([list], () => this.#close());
+    }
+  }
+
+  #close(): void {
+    this.#stopWatching?.();
+    this.#stopWatching = undefined;
+    this.#button.classList.remove('open');
   }
 }
 
