@@ -186,6 +186,9 @@ export type LabelName = 'label1' | 'label2' | 'pointLabel';
 export type LabelTip = 'draw1Point' | 'draw2Point' | 'typeIn' | 'typeInPoint' | 'measurementsTogetherWithPoint';
 export type MeasuredValue = 'length' | 'angle' | 'radius' | 'bulge' | 'width';
 
+/** What is drawn only from a certain size on. */
+export type SmallShape = 'circle' | 'text';
+
 /** A click as a tutorial keeps it: it gives the same stroke from wherever the learner looks. */
 export interface DrawnClick {
   point: Vector3;
@@ -232,6 +235,8 @@ export interface DrawingHost {
   moveRulersTo(point: Vector3): void;
   scalePreviewToCamera(): void;
   changeLabelTooltip(label: LabelName, tip: LabelTip, value: MeasuredValue): void;
+  /** Nothing was drawn, since the radius or the length has to be more than this. */
+  tellSmallest(shape: SmallShape, limit: number): void;
   /** Blocks the page while strokes are laid onto a surface; the user hears of a failure. */
   runWrapping(work: () => void | Promise<void>): Promise<void>;
 }

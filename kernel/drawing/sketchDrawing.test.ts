@@ -764,22 +764,36 @@ describe('shapes', () => {
     expect(points().every(([, y]) => y === 0)).toBe(true);
   });
 
+  test('why a typed radius gives no circle is told, and another one can follow', () => {
+    const { click, type, enter, points, told } = startSketch('circleDrawing', { edges: 60 });
+    click([0, 0], [0, 0]);
+    expect(told).toEqual(['started']);
+    type('label2', 0.35);
+    enter();
+    expect([points(), told]).toEqual([[], ['started', 'circle > 0.4']]);
+    type('label2', 0.41);
+    enter();
+    expect(frameOf(points())[3]).toBeCloseTo(0.41);
+  });
+
   test.each<DrawingModeId>(['rectangleDrawing', 'ellipseDrawing', 'donutDrawing'])(
     '%s: a click keeps the typed width as Enter does',
     (mode) => {
-      const draw = (end: 'click' | 'enter') => {
+      const draw = (width: number, end: 'click' | 'enter') => {
         const { click, move, type, enter, points } = startSketch(mode, { edges: mode === 'rectangleDrawing' ? 1 : 60 });
         click([0, 0], [40, 0]);
         move(10, 30);
-        type('label1', 24.6);
+        type('label1', width);
         if (end === 'click') click([10, 30]);
         else enter();
         return points();
       };
-      const points = draw('click');
-      expect(points).toEqual(draw('enter'));
-      const [, lowest, , highest] = frameOf(points);
-      expect(highest - lowest).toBeCloseTo(24.6);
+      for (const width of [24.6, 0.04]) {
+        const points = draw(width, 'click');
+        expect(points).toEqual(draw(width, 'enter'));
+        const [, lowest, , highest] = frameOf(points);
+        expect(highest - lowest).toBeCloseTo(width);
+      }
     },
   );
 

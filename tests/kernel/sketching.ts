@@ -98,6 +98,7 @@ export function startSketch(mode: DrawingModeId = 'lineDrawing', parameters: Dra
       moveRulersTo() {},
       scalePreviewToCamera() {},
       changeLabelTooltip() {},
+      tellSmallest: (shape, limit) => told.push(`${shape} > ${limit}`),
       runWrapping: async (work) => work(),
     },
     {

@@ -105,6 +105,11 @@ export class ArcDrawing extends BaseMode {
     return super.clear();
   }
 
+  /** No angle makes no arc: the pointer leads again. */
+  override handleLabel2Update(value: number | undefined): void {
+    super.handleLabel2Update(value || undefined);
+  }
+
   protected describeStage(): Stage {
     const [first, second] = ARC_CAPTIONS[this.arcType];
     const hasTwo = this._prevPoint !== null;

@@ -16,6 +16,8 @@ const SMALLEST_RADIUS = 0.4;
 /** A circle around its first point, by its radius. */
 export class CircleDrawing extends TwoPointShape {
   protected readonly actionName = 'draw circle';
+  protected readonly kind = 'circle';
+  protected readonly limit = SMALLEST_RADIUS;
 
   override get steps(): StepKind {
     return 'coordinates';

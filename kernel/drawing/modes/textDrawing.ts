@@ -40,6 +40,8 @@ function thinOut(outline: IntegerPath): IntegerPath {
 /** A line of text from its first point to the second. */
 export class TextDrawing extends TwoPointShape {
   protected readonly actionName = 'draw text';
+  protected readonly kind = 'text';
+  protected readonly limit = SHORTEST;
   #whole: PathSet = [];
 
   /** On an object it lies between the surfaces at both of its ends. */

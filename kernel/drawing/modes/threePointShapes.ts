@@ -82,8 +82,9 @@ abstract class ThreePointShape extends OutlineMode {
     const plane = this.drawing.setPlaneThrough(first, last, point);
     const typed = this.typed.first;
     const extent = typed === undefined ? pointToLineDistance(point, first, last) : typed * this.widthShare;
+    const isFlat = typed === undefined && extent < ON_LINE;
     const [a, b, c] = [first, last, point].map((each) => plane.projectPoint(new Vector3().copy(each)).clone());
-    this.takeOutlines(extent < ON_LINE ? [] : this.makeOutlines(a, b, c, extent), plane);
+    this.takeOutlines(isFlat ? [] : this.makeOutlines(a, b, c, extent), plane);
     return extent;
   }
 }

@@ -7,9 +7,10 @@ import type {
   MeasuredValue,
 } from '../../../kernel/drawing/contracts';
 import { Services } from '../../core/services';
-import { text } from '../../core/texts';
+import { text, warn } from '../../core/texts';
 import type { PointerLike } from '../../scene/pointer/interactionService';
 import { longWork } from '../../tools/longWork';
+import { toShownLength } from '../../workspace/workspaceLengths';
 
 /** What the boxes beside the pointer say when it rests on them. */
 export interface LabelsTooltips {
@@ -61,6 +62,10 @@ export function createDrawingHost(tutorial: DrawingTutorial): DrawingHost {
     moveRulersTo: (point) => rulerService.runMouseMoveEvent(undefined, point),
     scalePreviewToCamera: () => mainService.updatePreviewHelperCamera(cameraService.getCamera()),
     changeLabelTooltip,
+    tellSmallest(shape, limit) {
+      const units = mainService.getUnits();
+      warn(`messages/drawing/tooSmall/${shape}`, { limit: `${toShownLength(limit, units)} ${units}` });
+    },
     runWrapping: (work) =>
       longWork({
         text: 'messages/3dSketch/shapeWrapping',
