@@ -22,7 +22,8 @@ let leftListAt = Number.NEGATIVE_INFINITY;
 const menuOf = (target: EventTarget | null) => (target instanceof Element ? target.closest(MENUS) : null);
 const listOf = (holder: Element) => [...holder.children].find((child) => child.matches(LISTS));
 const buttonOf = (holder: Element) => holder.querySelector<HTMLElement>('a, button');
-const findOpenMenus = () => [...document.querySelectorAll(MENUS)].filter((menu) => listOf(menu)?.checkVisibility());
+const isOpen = (menu: Element) => listOf(menu)?.checkVisibility() === true;
+const findOpenMenus = () => [...document.querySelectorAll(MENUS)].filter(isOpen);
 
 const rowsOf = (list: Element | null | undefined) =>
   [...(list?.querySelectorAll<HTMLElement>(ROWS) ?? [])].filter(
@@ -45,6 +46,14 @@ function close(menu: Element): void {
 function closeOthers(menu: Element): void {
   if (pinned !== menu) pinned = undefined;
   for (const other of findOpenMenus()) if (other !== menu) close(other);
+}
+
+export const isTap = (event: Event) => event instanceof PointerEvent && event.pointerType === 'touch';
+
+/** Whether the list of the menu that was clicked shows now. */
+export function isMenuOpen({ target }: Event): boolean {
+  const menu = menuOf(target);
+  return menu !== null && isOpen(menu);
 }
 
 /** Closes the menu that holds the event's target, when that is one of its entries. */

@@ -20,7 +20,8 @@ class ToolbarDropdown {
     if (customClass) owner.classList.add(customClass);
     owner.addEventListener('pointerenter', () => this.#open(), { signal });
     owner.addEventListener('pointerleave', (event) => this.#followExit(event), { signal });
-    owner.addEventListener('click', (event) => this.#followTap(event), { signal });
+    // The entries keep their clicks to themselves.
+    owner.addEventListener('click', (event) => this.#followTap(event), { signal, capture: true });
     owner.addEventListener('focusin', () => owner.matches(':has(:focus-visible)') && this.#open(), { signal });
     owner.addEventListener('focusout', ({ relatedTarget }) => this.#leave(relatedTarget), { signal });
   }

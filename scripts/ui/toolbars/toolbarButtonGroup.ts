@@ -1,7 +1,7 @@
 import { Services } from '../../core/services';
 import type { TextDefinition } from '../code/codeService';
 import type { HintInfo } from '../hints/hintsManager';
-import { closeMenuAfterUse } from '../openMenus';
+import { closeMenuAfterUse, isMenuOpen, isTap } from '../openMenus';
 import { type ToolbarGroupDefinition, type ToolbarItemDefinition, type ToolChoice, writeChanged } from './definitions';
 import { ToolbarButton } from './toolbarButton';
 
@@ -129,10 +129,14 @@ export class ToolbarButtonGroup {
     this.updateComputedProperties();
   }
 
-  /** Bound to the element's click: without a command the group only ends a drag of the strip. */
+  /**
+   * Bound to the element's click: without a command the group only ends a drag of the strip. A finger can't rest on the
+   * button to see the list: its tap opens that, too, and the next one only closes it.
+   */
   readonly click = (event: Event): false => {
     if (this.#face) {
-      closeMenuAfterUse(event, '.tool-button');
+      if (!isTap(event)) closeMenuAfterUse(event, '.tool-button');
+      else if (this.hasButtons && !isMenuOpen(event)) return false;
       return this.#face.click(event);
     }
     event.preventDefault();

@@ -35,7 +35,7 @@ test.each([
   }
 });
 
-test('by finger a tap opens a list, and the next one closes it, also in the view', async () => {
+test('by finger a tap opens a list, also beside the tool that it starts, and the next one closes it', async () => {
   const { page, context } = editor;
   const hand = await context.newCDPSession(page);
   // A mouse that rests elsewhere takes the hover back as soon as the page is drawn.
@@ -48,8 +48,11 @@ test('by finger a tap opens a list, and the next one closes it, also in the view
     await hand.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point] });
     await hand.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   };
-  for (const button of ['[data-group-id="3D Shapes"] > button', '.scene-setting-items > button', '.moveCameraMode']) {
-    for (const second of [button, '#corvane-canvas']) {
+  const move = '[data-group-id="transformationMove"] > button';
+  const center = '[data-submenu-fullid$="/transformationCenter"]';
+  const buttons = ['[data-group-id="3D Shapes"] > button', '.scene-setting-items > button', '.moveCameraMode', move];
+  for (const button of buttons) {
+    for (const second of [button, '#corvane-canvas', ...(button === move ? [center] : [])]) {
       await tap(button);
       await waitForPicture(page);
       await expect.poll(countOpen).toBe(1);
