@@ -391,6 +391,7 @@ const outlineThrough = (floor: DrawingPlane, places: number[][]) =>
 test.each<[string, DrawingModeId, clicks: number[], amount: number]>([
   ['beside an arc', 'arcDrawing', [0, 0, 20, 0, 0, 20], 4],
   ['on a line that goes on', 'lineDrawing', [-40, 45, 0, 45], 6],
+  ['across a line', 'lineDrawing', [-15, 60, -15, 30], 9],
 ])('the sides of a thin stroke stay apart: %s', (_, mode, clicks, amount) => {
   const { click, drawing, edges, floor } = startSketch(mode);
   for (let at = 0; at < clicks.length; at += 2) click([clicks[at], clicks[at + 1]]);

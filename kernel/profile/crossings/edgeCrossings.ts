@@ -2,7 +2,7 @@ import { Box3, Line3, Vector3 } from 'three';
 import type { ProfileEdge, ProfileGeometry } from '../../geometry/contracts';
 import { otherEnd } from '../edgePaths';
 import { appendEdge, appendVertex } from '../profileBuilder';
-import { CuttingSegment, enterIntoPath } from './segmentCrossing';
+import { CuttingSegment, enterIntoPath, placeInPath } from './segmentCrossing';
 
 /** One per edge; set for an edge that others replace. */
 type SplitFlags = Record<number, boolean | undefined>;
@@ -93,7 +93,8 @@ function extendPath(path: number[], vertex: number, vertices: readonly Vector3[]
 
 /**
  * Cuts the other edges where one crosses them, and takes those that run along it into its path. Cut edges are flagged
- * and their halves appended; answers how many were flagged. `candidates` spares the search for edges nearby.
+ * and their halves appended; answers how many were flagged. `candidates` spares the search for edges nearby. The edge
+ * meets no vertex that `leadsBack`: it crosses the other edge beside it.
  */
 export function intersectEdgesUsingEdge(
   profile: EdgeLists,
@@ -101,6 +102,7 @@ export function intersectEdgesUsingEdge(
   splitFlags: SplitFlags,
   path: number[],
   candidates: readonly number[] = findEdgesInReach(profile, cutting),
+  leadsBack = (_vertex: number): boolean => false,
 ): number {
   const [vertices, edges] = [profile.getVertices(), profile.getEdges()];
   const { a, b } = edges[cutting];
@@ -120,7 +122,8 @@ export function intersectEdgesUsingEdge(
   };
   const split = (edge: ProfileEdge): boolean => {
     if (segment.overshoot(crossing) > NEAR) return false;
-    const end = [edge.a, edge.b].find((id) => vertices[id].distanceTo(onOther) < NEAR);
+    const isOnWay = (id: number) => !leadsBack(id) || placeInPath(path, id, vertices) === 0;
+    const end = [edge.a, edge.b].find((id) => vertices[id].distanceTo(onOther) < NEAR && isOnWay(id));
     const own = path.find((id) => vertices[id].distanceTo(crossing) < NEAR);
     const vertex = end ?? own ?? appendVertex(vertices, crossing);
     enterIntoPath(path, vertex, vertices);

@@ -44,7 +44,10 @@ export class EdgeNetwork {
     const path = [edge.a, edge.b];
     const near = this.#grid.find(reachOfEdge(edge, this.getVertices(), box));
     const candidates = near.filter((other) => !stroke || this.#strokes[other] !== stroke);
-    const count = intersectEdgesUsingEdge(this.sketch, id, this.#isGone, path, candidates);
+    // Through the far end of its neighbour, both sides of a thin tip would become one.
+    const leadsBack = (vertex: number) =>
+      stroke !== undefined && [edge.a, edge.b].some((end) => this.#areJoined(end, vertex, stroke));
+    const count = intersectEdgesUsingEdge(this.sketch, id, this.#isGone, path, candidates, leadsBack);
     this.#cutCurves(id, path);
     this.#strokes[id] = stroke;
     if (count > 0 || path.length > 2) {
@@ -77,9 +80,9 @@ export class EdgeNetwork {
     path.splice(0, path.length, ...path.filter((vertex) => !isMet(vertex)));
   }
 
-  #areJoined(a: number, b: number): boolean {
+  #areJoined(a: number, b: number, stroke?: object): boolean {
     const edge = this.#pairToEdge[this.#pairs.find(a, b)];
-    return edge !== undefined && !this.#isGone[edge];
+    return edge !== undefined && !this.#isGone[edge] && (!stroke || this.#strokes[edge] === stroke);
   }
 
   /** Enters the new edges into the grid; those that are there already, or have one end only, go. */

@@ -45,11 +45,16 @@ export class CuttingSegment {
   }
 }
 
-/** Enters a vertex into the vertices along a cutting edge, where its distance from the first one puts it. */
-export function enterIntoPath(path: number[], vertex: number, vertices: readonly Vector3[]): void {
-  if (path.includes(vertex)) return;
+/** Where a vertex belongs among those along a cutting edge, by its distance from the first one; 0 when it isn't new there. */
+export function placeInPath(path: readonly number[], vertex: number, vertices: readonly Vector3[]): number {
+  if (path.includes(vertex)) return 0;
   const distanceOf = (id: number) => vertices[id].distanceTo(vertices[path[0]]);
   const distance = distanceOf(vertex);
   const place = path.findIndex((id, at) => at > 0 && distance < distanceOf(id) && distance > distanceOf(path[at - 1]));
+  return Math.max(place, 0);
+}
+
+export function enterIntoPath(path: number[], vertex: number, vertices: readonly Vector3[]): void {
+  const place = placeInPath(path, vertex, vertices);
   if (place > 0) path.splice(place, 0, vertex);
 }
