@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { checkSolid } from '../../base/solidCheck';
 import { completeTopology, rebuildFromTopology } from '../../geometry/drawn/completion';
 import { Geometry } from '../../geometry/geometry';
+import { Group } from '../../geometry/group';
 import { Mesh } from '../../geometry/mesh';
 import { createRegionParameters } from '../../gizmos/regionParameters';
-import { faceLikeNeighbours } from './facing';
+import { faceLikeNeighbours, joinPartOfNeighbour } from './facing';
 import { findSegments } from './loftSegment';
 
 /** Outer walls and the flat frames above and below; a tunnel through the middle is missing. */
@@ -38,6 +39,26 @@ test('a bridge on edges that the solid has closed stays as it is', () => {
   const closed = [...OPEN_BLOCK, ...TUNNEL];
   const bridge = [8, 9, 13, 12];
   expect([...merge(closed, bridge).getFaces().slice(-4)]).toEqual(bridge);
+});
+
+test('a bridge in a group is seen: it becomes faces of a part that is shown', () => {
+  const solid = merge(OPEN_BLOCK, TUNNEL);
+  const lastOfFirst = 5;
+  solid.setFacePolygonsAndGroups(
+    Uint32Array.from(
+      Array.from({ length: solid.getFaceAmount() }, (_, face) => [face, Number(face > lastOfFirst)]).flat(),
+    ),
+  );
+  const root = new Group();
+  root.populateChildrenFromIndex(1);
+  solid._groupObject = root;
+  const joinedPart = () => {
+    joinPartOfNeighbour(solid, OPEN_BLOCK.length / 4);
+    return solid.getFacePolygonsAndGroups()?.at(-1);
+  };
+  expect(joinedPart()).toBe(0);
+  root._children[0]._visible = false;
+  expect(joinedPart()).toBe(1);
 });
 
 test('a solid of which nothing is picked offers its openings, and a closed one nothing', async () => {

@@ -1,4 +1,4 @@
-import { faceLikeNeighbours } from '../../../kernel/algorithms/bridge/facing';
+import { faceLikeNeighbours, joinPartOfNeighbour } from '../../../kernel/algorithms/bridge/facing';
 import type { Geometry, Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh } from '../../../kernel/geometry/mesh';
@@ -58,6 +58,7 @@ export async function mergeBridge(
   const firstOfBridge = geometry.getFaceAmount();
   await mergeMeshes(base, [part], true, progress);
   faceLikeNeighbours(geometry, firstOfBridge);
+  joinPartOfNeighbour(geometry, firstOfBridge);
   if (!linear) {
     // The solid's faces lack the points that a smooth bridge has on its rims.
     await rebuildFromTopology(geometry, base.getMaterialParameters());
