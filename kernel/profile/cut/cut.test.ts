@@ -4,6 +4,7 @@ import { areasOfPolygons, makeCellCube, prepare, solidOf } from '../../../tests/
 import { makeProfile, type Point, rings } from '../../../tests/kernel/profiles';
 import { makeRandom } from '../../../tests/kernel/random';
 import { Geometry } from '../../geometry/geometry';
+import { Group } from '../../geometry/group';
 import { cutUsingProfile } from './cutUsingProfile';
 
 /** Loops on the top of the cube, each as x, z, x, z and so on; one of two points is a line. */
@@ -46,6 +47,15 @@ test.each([
   ['that is cancelled', [box(30, 30, 40)], { aborting: true }],
 ])('a sketch %s is no cut', async (_, loops, options) => {
   expect((await cut(await makeCellCube(1), loops, options)).isCut).toBe(false);
+});
+
+test('a hidden part is not cut unseen', async () => {
+  const cube = await makeCellCube(1);
+  const root = new Group();
+  root.populateChildrenFromIndex(1);
+  root._children[0]._visible = false;
+  cube._groupObject = root;
+  expect((await cut(cube, [box(30, 30, 40)])).isCut).toBe(false);
 });
 
 test('colours and texture coordinates follow the surface', async () => {

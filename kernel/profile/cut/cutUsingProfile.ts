@@ -5,6 +5,7 @@ import { THREEkv } from '../../base/namespace';
 import { cancelOnly, type LongOperation, runInSlices } from '../../base/slices';
 import { publish } from '../../base/utilities';
 import type { Geometry, Mesh, Profile, ProfileGeometry } from '../../geometry/contracts';
+import { hiddenPartsOf } from '../../geometry/group';
 import { polygonsAndGroupsOf } from '../../geometry/layout';
 import {
   cornersOfFace,
@@ -146,7 +147,7 @@ class PolygonWriter {
 
 /**
  * Writes into `out` the vertices and faces of the mesh with its flat polygons divided along the edges of a raw profile
- * that lie on them. True when one was divided; false also when the operation was cancelled, and `out` is not whole.
+ * that lie on them; hidden parts stay as they are. True when one was divided; false also when the operation was cancelled, and `out` is not whole.
  */
 export async function cutUsingProfile(
   mesh: Pick<Mesh, 'geometry' | 'matrix'>,
@@ -160,8 +161,12 @@ export async function cutUsingProfile(
   const lines = await SketchLines.on(mesh, profile, raw);
   const amount = mesh.geometry.getPolygonAmount();
   const cuts = new Map<number, PolygonCut | undefined>();
+  const hidden = new Set(hiddenPartsOf(mesh.geometry));
+  const partsOfFaces = polygonsAndGroupsOf(mesh.geometry);
+  const isHidden = (polygon: number) => hidden.has(partsOfFaces[faceIdsOfPolygon(mesh.geometry, polygon)[0] * 2 + 1]);
   const lay = (from: number, to: number) => {
-    for (let polygon = from; polygon < to; polygon++) cuts.set(polygon, layOnPolygon(polygon, vertices, lines));
+    for (let polygon = from; polygon < to; polygon++)
+      if (!isHidden(polygon)) cuts.set(polygon, layOnPolygon(polygon, vertices, lines));
     operation.updateFiniteProgress?.(to, amount * 2);
   };
   const writer = new PolygonWriter(vertices);
