@@ -155,3 +155,5 @@ export function startSketch(mode: DrawingModeId = 'lineDrawing', parameters: Dra
         .map(({ a, b }) => [a, b]),
   };
 }
+
+export const distance = ([ax, ay, az]: number[], [bx, by, bz]: number[]) => Math.hypot(ax - bx, ay - by, az - bz);
