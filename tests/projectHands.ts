@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { describeObjects } from './editorPage';
 
 export const PANEL = '.projects-panel';
 
@@ -26,3 +27,21 @@ export async function createProject(page: Page, name: string): Promise<void> {
   await waitForProject(page, name);
   await page.waitForSelector(PANEL, { state: 'hidden' });
 }
+
+export async function openProject(page: Page, name: string): Promise<void> {
+  await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
+  await page.click(`${PANEL} .project-open:has-text("${name}")`);
+  await waitForProject(page, name);
+}
+
+/** Everything edited so far has reached the browser's database. */
+export const waitForBuffer = (page: Page) =>
+  page.waitForFunction(() => {
+    const { pendingChangesCount } = globalThis.Corvane.Services.defaultStorageService.getStorageActivityLevel();
+    return pendingChangesCount === 0;
+  });
+
+export const save = (page: Page) =>
+  page.evaluate(() => globalThis.Corvane.Services.defaultStorageService.initiateManualSaving());
+
+export const namesOf = async (page: Page) => (await describeObjects(page)).map(({ name }) => name).sort();

@@ -14,9 +14,11 @@ import {
   shortenFirstStart,
   signInAsKnown,
 } from './openEditor';
+import { waitForStart } from './projectHands';
 
 const dist = fileURLToPath(new URL('../dist', import.meta.url));
 const AGENT = 'Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/140.0.0.0 Safari/537.36';
+const COUNTDOWN = 'Will upload unsaved changes in  10 seconds';
 
 /** A service and a browser with a profile that both survive being killed. */
 export class ProjectsRun {
@@ -69,6 +71,23 @@ export class ProjectsRun {
     await prepare?.(page);
     await page.goto(`${this.address}app/`);
     return page;
+  }
+
+  /** A new window with the editor ready. */
+  async openEditor(prepare?: (page: Page) => Promise<void>): Promise<Page> {
+    const page = await this.openWindow(prepare);
+    await waitForStart(page);
+    return page;
+  }
+
+  /** Answers whether the start offered unsaved work; discards it when asked to. */
+  async restart({ discard = false } = {}): Promise<{ page: Page; wasOffered: boolean }> {
+    const page = await this.openWindow();
+    const offer = page.waitForFunction((text) => document.body.textContent?.includes(text), COUNTDOWN).then(() => true);
+    const wasOffered = await Promise.race([offer, waitForStart(page).then(() => false)]);
+    if (wasOffered && discard) await page.click('button:has-text("Discard unsaved changes"):visible');
+    await waitForStart(page);
+    return { page, wasOffered };
   }
 
   async #startBrowser(): Promise<Browser> {

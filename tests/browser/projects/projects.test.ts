@@ -5,10 +5,19 @@ import { writeBinaryStl } from '../../../libs/assimp/core/writers/writeStl';
 import { addCube, addSketch, describeObjects } from '../../editorPage';
 import { toModelMesh } from '../../exchangeFiles';
 import { countUndoSteps, dropFiles, listScene, waitForNotice, waitUntilFree } from '../../exchangeHands';
-import { openMaterialTool } from '../../materialHands';
 import { openViewTool, pressToolbarEntry, typeSetting } from '../../modellingHands';
 import { clickPoint } from '../../pickingHands';
-import { createProject, PANEL, PIXEL, PLAN, waitForProject, waitForStart } from '../../projectHands';
+import {
+  createProject,
+  namesOf,
+  openProject,
+  PANEL,
+  PLAN,
+  save,
+  waitForBuffer,
+  waitForProject,
+  waitForStart,
+} from '../../projectHands';
 import { ProjectsRun } from '../../projectsRun';
 
 let run: ProjectsRun;
@@ -16,33 +25,9 @@ afterEach(() => run?.remove());
 
 const PICTURE = `data:image/png;base64,${Buffer.from([137, 80, 78, 71, 1, 2, 3]).toString('base64')}`;
 
-async function openEditor(prepare?: (page: Page) => Promise<void>): Promise<Page> {
-  const page = await run.openWindow(prepare);
-  await waitForStart(page);
-  return page;
-}
-
-async function openProject(page: Page, name: string): Promise<void> {
-  await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
-  await page.click(`${PANEL} .project-open:has-text("${name}")`);
-  await waitForProject(page, name);
-}
-
 const SAVE_BUTTON = '.top-right-menus .icon-button:has(.crv-icon-save)';
 
 const waitForState = (page: Page, text: string) => page.waitForSelector(`.storage-state:text-is("${text}")`);
-
-/** Everything edited so far has reached the browser's database. */
-const waitForBuffer = (page: Page) =>
-  page.waitForFunction(() => {
-    const { pendingChangesCount } = globalThis.Corvane.Services.defaultStorageService.getStorageActivityLevel();
-    return pendingChangesCount === 0;
-  });
-
-const save = (page: Page) =>
-  page.evaluate(() => globalThis.Corvane.Services.defaultStorageService.initiateManualSaving());
-
-const namesOf = async (page: Page) => (await describeObjects(page)).map(({ name }) => name).sort();
 
 /** Runs in the page: gives the project an environment and a brush of the user's own. */
 async function addOwnMedia(): Promise<void> {
@@ -84,7 +69,7 @@ const readReferenceImages = () => {
 
 test('a project comes back as it was saved', async () => {
   run = await ProjectsRun.start();
-  const page = await openEditor();
+  const page = await run.openEditor();
   await createProject(page, 'Box');
   const uuid = await addCube(page, 'Cube');
   await addSketch(page, 'Sketch');
@@ -147,61 +132,6 @@ test('a project comes back as it was saved', async () => {
   await waitForState(page, 'All changes saved');
 });
 
-const COUNTDOWN = 'Will upload unsaved changes in  10 seconds';
-
-/** Answers whether the start offered unsaved work; discards it when asked to. */
-async function restart({ discard = false } = {}): Promise<{ page: Page; wasOffered: boolean }> {
-  const page = await run.openWindow();
-  const offer = page.waitForFunction((text) => document.body.textContent?.includes(text), COUNTDOWN).then(() => true);
-  const wasOffered = await Promise.race([offer, waitForStart(page).then(() => false)]);
-  if (wasOffered && discard) await page.click('button:has-text("Discard unsaved changes"):visible');
-  await waitForStart(page);
-  return { page, wasOffered };
-}
-
-test('edits that were never saved survive a killed browser, also those made offline, unless they are discarded', async () => {
-  run = await ProjectsRun.start();
-  const first = await openEditor();
-  await createProject(first, 'Box');
-  await first.context().setOffline(true);
-  for (const name of ['One', 'Two', 'Three']) await addCube(first, name);
-  await waitForBuffer(first);
-  await run.killBrowser();
-
-  const { page, wasOffered } = await restart();
-  expect(wasOffered).toBe(true);
-  await openProject(page, 'Box');
-  expect(await namesOf(page)).toEqual(['One', 'Three', 'Two']);
-
-  await addCube(page, 'Four');
-  await waitForBuffer(page);
-  await run.killBrowser();
-  const { page: last } = await restart({ discard: true });
-  await openProject(last, 'Box');
-  expect(await namesOf(last)).toEqual(['One', 'Three', 'Two']);
-});
-
-test('a program killed in the middle of a save offers everything again', async () => {
-  run = await ProjectsRun.start();
-  const page = await openEditor();
-  await createProject(page, 'Box');
-  const names = Array.from({ length: 24 }, (_, at) => `Cube ${at + 10}`);
-  for (const name of names) await addCube(page, name, 10);
-  await waitForBuffer(page);
-  // On a busy machine the save would end before the browser does.
-  await page.route(/\/commit/, () => {});
-  const middle = page.waitForRequest((request) => /upload/.test(request.url()));
-  const saving = save(page).catch(() => {});
-  await middle;
-  await run.killBrowser();
-  await saving;
-
-  const { page: next, wasOffered } = await restart();
-  expect(wasOffered).toBe(true);
-  await openProject(next, 'Box');
-  expect(await namesOf(next)).toEqual(names);
-});
-
 /** Every number that is stored or drawn of the only solid, in short. */
 const readSolid = (page: Page) =>
   page.evaluate(async () => {
@@ -226,7 +156,7 @@ const readSolid = (page: Page) =>
 
 test('a solid so large that workers build it comes back to the last bit from undo, redo and the storage', async () => {
   run = await ProjectsRun.start();
-  const page = await openEditor();
+  const page = await run.openEditor();
   await createProject(page, 'Ball');
   const ball = toModelMesh(new SphereGeometry(20, 250, 125).toNonIndexed());
   await dropFiles(page, { name: 'ball.stl', content: writeBinaryStl({ meshes: [ball] }) });
@@ -258,172 +188,6 @@ test('a solid so large that workers build it comes back to the last bit from und
   expect(await readSolid(page)).toEqual(red);
 });
 
-test('a save that the service breaks off leaves the old project, and the next save brings the new one', async () => {
-  run = await ProjectsRun.start();
-  const page = await openEditor();
-  await createProject(page, 'Box');
-  await addCube(page, 'Cube');
-  await waitForBuffer(page);
-  // The request waits until the service is gone, or a quick save would be through before.
-  await page.route(/update-metadata$/, (route) => run.killService().then(() => route.continue()), { times: 1 });
-  expect(await save(page)).toBe(false);
-  await run.startService();
-  const other = await openEditor();
-  await openProject(other, 'Box');
-  expect(await namesOf(other)).toEqual([]);
-  expect(await save(page)).toBe(true);
-  await other.reload();
-  await waitForStart(other);
-  await openProject(other, 'Box');
-  expect(await namesOf(other)).toEqual(['Cube']);
-});
-
-/** Sets the size of the object with this name. */
-const resize = (page: Page, name: string, width: number) =>
-  page.evaluate(
-    ([name, width]) => {
-      const { threejsService, objectTransformationsService } = Corvane.Services;
-      threejsService.deselectAllObjects();
-      threejsService.selectObjects(threejsService.getAllRealObjects().filter((object) => object.name === name));
-      objectTransformationsService.setCurrentTransformationMode('scale');
-      objectTransformationsService.applyTypedValues({ x: width, y: 100, z: 100 }, 'scale');
-    },
-    [name, width] as const,
-  );
-
-/** Covers a solid with a picture of the user's own. */
-const cover = (page: Page, uuid: string, picture: string) =>
-  page.evaluate(
-    async ([uuid, picture, url]) => {
-      const { defaultStorageService: storage, sceneService, threejsService, undoRedoLogService } = Corvane.Services;
-      const { ImageMaps } = THREEkv;
-      const token = sceneService.getCurrentSceneToken();
-      await ImageMaps.addCustomTexture(picture, url, 0, 0xffffff);
-      storage.saveProjectTexture(token, picture, picture, {}, url);
-      storage.updateSceneMaterialSettings(token, ImageMaps.getCustomData());
-      const solid = threejsService.getObjectByUUID(uuid);
-      if (!solid || !('setMaterialMaps' in solid)) throw new Error('There is no solid.');
-      const step = undoRedoLogService.beginActionForUndo('material').objectUpdated(solid);
-      solid.setMaterialMaps(solid.getMaterialMaps().fill(ImageMaps.textureMap[picture], 0, 1));
-      step.operationCompleted();
-    },
-    [uuid, picture, PIXEL] as const,
-  );
-
-const readCovers = (page: Page) =>
-  page.evaluate(() =>
-    Corvane.Services.threejsService
-      .getAllRealObjects()
-      .flatMap((solid) =>
-        'getMaterialMaps' in solid
-          ? `${solid.name}: ${THREEkv.ImageMaps.textureData[solid.getMaterialMaps()[0]]?.id}`
-          : [],
-      )
-      .sort(),
-  );
-
-test('two windows with one project keep what both add, and both sizes of one object', async () => {
-  run = await ProjectsRun.start();
-  const one = await openEditor();
-  await createProject(one, 'Box');
-  await addCube(one, 'Both');
-  await waitForBuffer(one);
-  await save(one);
-  await cover(one, await addCube(one, 'First'), 'wood');
-  await waitForBuffer(one);
-  const { page: other, wasOffered } = await restart();
-  expect(wasOffered).toBe(false);
-  await openProject(other, 'Box');
-  await cover(other, await addCube(other, 'Second'), 'stone');
-  await resize(other, 'Both', 200);
-  await resize(one, 'Both', 50);
-  await Promise.all([waitForBuffer(one), waitForBuffer(other)]);
-  expect([await save(other), await save(one)]).toEqual([true, true]);
-  await one.waitForSelector(
-    '.notification:has-text("in another window too: Both"), .toast:has-text("window too: Both")',
-  );
-  await one.reload();
-  await waitForStart(one);
-  await openProject(one, 'Box');
-  const widths = (await listScene(one)).map(({ name, size }) => `${name} ${size[0]}`).sort();
-  expect(widths).toEqual(['Both (copy) 50', 'Both 200', 'First 100', 'Second 100']);
-  expect((await readCovers(one)).slice(2)).toEqual(['First: wood', 'Second: stone']);
-
-  await one.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
-  await createProject(one, 'Lid');
-  const readList = () => Corvane.Services.saveScenesManagerService.getSavedScenesList().map(({ name }) => name);
-  await expect.poll(() => other.evaluate(readList)).toEqual(['Box', 'Lid']);
-  await one.click('.project-name');
-  await one.fill('.modal.in input', 'Cap');
-  await one.click('.modal.in [type=submit]');
-  await waitForNotice(one, 'This project updated successfully');
-  await save(one);
-  await expect.poll(() => other.evaluate(readList)).toEqual(['Box', 'Cap']);
-  await addCube(one, 'Pin');
-  await one.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
-  const box = one.locator('.project-item', { hasText: 'Box' });
-  await box.locator('.project-menu-button').click();
-  // The program also saves by itself, which leaves an open menu alone.
-  await save(one);
-  await box.getByText('Delete').click();
-  await one.click('.modal.in :text-is("Yes")');
-  await waitForNotice(other, 'Box was deleted elsewhere');
-
-  // As another browser does, which can't tell this one.
-  await one.evaluate(async () => {
-    const { saveScenesManagerService, defaultStorageService } = Corvane.Services;
-    const [cap] = saveScenesManagerService.getSavedScenesList();
-    await defaultStorageService.renameSceneByToken(cap.token, 'Hood');
-    await defaultStorageService.initiateManualSaving();
-  });
-  await other.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
-  await expect.poll(() => other.evaluate(readList)).toEqual(['Hood']);
-});
-
-test.each([
-  ['Material', openMaterialTool, 'opacity'],
-  ['Resolution', (page: Page) => pressToolbarEntry(page, 'Modify', 'resolution'), 'smoothness'],
-])('what a tool tries on an object that another window has deleted is not stored: %s', async (_, open, setting) => {
-  run = await ProjectsRun.start();
-  const one = await openEditor();
-  await createProject(one, 'Box');
-  await addCube(one, 'Both');
-  await waitForBuffer(one);
-  await save(one);
-  const other = await openEditor();
-  await openProject(other, 'Box');
-  const selectAll = (page: Page) => page.evaluate(() => Corvane.Services.threejsService.selectAllObjects());
-  await selectAll(other);
-  await other.evaluate(() => Corvane.Services.deletionService.deleteSelected());
-  await waitForBuffer(other);
-  await save(other);
-
-  await selectAll(one);
-  await one.evaluate(() => {
-    const { threejsService } = Corvane.Services;
-    threejsService.renameObject(threejsService.getSelectedObjects()[0], 'Kept');
-  });
-  const read = (page: Page) =>
-    page.evaluate(() =>
-      Corvane.Services.threejsService
-        .getAllRealObjects()
-        .map((object) => [object.name, object.getOpacity(), ...object.geometry.getVertices()]),
-    );
-  const before = await read(one);
-  await open(one);
-  await typeSetting(one, setting, 2);
-  await expect.poll(() => read(one)).not.toEqual(before);
-  await waitForBuffer(one);
-  expect(await save(one)).toBe(true);
-  expect(await read(one)).not.toEqual(before);
-  await one.evaluate(() => Corvane.Services.toolsAPI.complexTransform.tryCancelChanges());
-  expect(await read(one)).toEqual(before);
-  await one.reload();
-  await waitForStart(one);
-  await openProject(one, 'Box');
-  expect(await read(one)).toEqual(before);
-});
-
 /** Runs in the page: leaves the only object with its middle beside its origin, at a place without an end of digits. */
 async function pullCorner(): Promise<void> {
   const { threejsService, undoRedoLogService } = Corvane.Services;
@@ -441,7 +205,7 @@ const activeToolId = (page: Page) => page.evaluate(() => Corvane.Services.toolsA
 
 test('changing between projects loses nothing', async () => {
   run = await ProjectsRun.start();
-  const page = await openEditor();
+  const page = await run.openEditor();
   await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
   await addCube(page, 'Loose');
   await page.evaluate(() => Corvane.Services.mainService.setGridSize(3000, 50));
@@ -528,7 +292,7 @@ test('changing between projects loses nothing', async () => {
 
 test('what the scene tree hides, locks and names is stored with the project', async () => {
   run = await ProjectsRun.start();
-  const page = await openEditor();
+  const page = await run.openEditor();
   await createProject(page, 'Box');
   for (const name of ['Box', 'Lid']) await addCube(page, name);
   await page.evaluate(() => {
@@ -586,7 +350,7 @@ test('what the scene tree hides, locks and names is stored with the project', as
 
 test('what an undo brings back into a workspace that is smaller by now is stored where it then stands', async () => {
   run = await ProjectsRun.start();
-  const page = await openEditor();
+  const page = await run.openEditor();
   await createProject(page, 'Box');
   const uuid = await addCube(page, 'Cube');
   await page.evaluate((uuid) => Corvane.Services.threejsService.selectObject(uuid), uuid);
@@ -612,7 +376,7 @@ test('what an undo brings back into a workspace that is smaller by now is stored
 
 test('a scene that was no project can be saved under a name, and saved again', async () => {
   run = await ProjectsRun.start();
-  const page = await openEditor();
+  const page = await run.openEditor();
   await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
   await addCube(page, 'First');
   await page.evaluate(() => Corvane.Services.workspaceService.openWorkspaceDialog());
@@ -638,7 +402,7 @@ test('a scene that was no project can be saved under a name, and saved again', a
 
 test('the key that saves stores all that is typed, where a panel waits for Done too, and lets the user type on', async () => {
   run = await ProjectsRun.start();
-  const page = await openEditor();
+  const page = await run.openEditor();
   await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
   const typeAndSave = async (...parts: string[]) => {
     for (const part of parts) {
@@ -684,38 +448,4 @@ test('the key that saves stores all that is typed, where a panel waits for Done 
     page,
     'The project is saved without the changes made with Cylinder. Choose Done there to keep them.',
   );
-});
-
-/** Runs in the page: what it writes to the browser database fails, until there is room. */
-function fillDisk(): void {
-  const { put, delete: remove } = IDBObjectStore.prototype;
-  const refuse = () => {
-    throw new DOMException('', 'QuotaExceededError');
-  };
-  Object.assign(IDBObjectStore.prototype, { put: refuse, delete: refuse });
-  addEventListener('room', () => Object.assign(IDBObjectStore.prototype, { put, delete: remove }), { once: true });
-}
-
-test('who starts a project on a full disk is told so, and saves it once there is room', async () => {
-  run = await ProjectsRun.start();
-  const page = await openEditor();
-  await createProject(page, 'Box');
-  const creation = '**/create/project/new';
-  await page.evaluate(fillDisk);
-  await page.route(creation, (route) => route.fulfill({ status: 507, json: { message: 'The disk is full.' } }));
-  await page.getByText('File', { exact: true }).click();
-  await page.getByText('New Project…').click();
-  await page.locator('.new-project-name:focus').waitFor();
-  await page.keyboard.type('Lid');
-  await page.keyboard.press('Enter');
-  await waitForNotice(page, 'The disk is full. Free some space and try again.');
-  await waitUntilFree(page);
-  await addCube(page, 'Cube');
-  await page.unroute(creation);
-  await page.evaluate(() => dispatchEvent(new Event('room')));
-  await page.keyboard.press('Control+s');
-  await waitForProject(page, 'Lid');
-  await openProject(page, 'Box');
-  await openProject(page, 'Lid');
-  expect(await namesOf(page)).toEqual(['Cube']);
 });
