@@ -5,6 +5,9 @@ import { askAboutPendingTool, hasToolEnded } from '../selection/selectionQuestio
 import { wasDatabaseFull } from '../storage/browser/fullDatabase';
 import { KnownStorageIdentifiers } from '../storage/storedContent';
 import { isTutorialPlaying, isTutorialRecorded } from '../tools/tutorialGate';
+import { countTyped } from '../ui/keys/inputScope';
+import { keepShownSettings } from '../workspace/settingsPanel';
+import { findTypedNumber } from './pageGuard';
 
 /** How long the user waits for a tool before being asked. */
 const PATIENCE = 30_000;
@@ -49,6 +52,11 @@ async function takeHandedOverFiles(): Promise<void> {
   if (!Services.toolsAPI.complexTransform.chosen()) await Services.openWithCorvaneService.filesAreIn();
 }
 
+async function mayLeaveTypedNumber(): Promise<boolean> {
+  if (!findTypedNumber()) return true;
+  return Services.dialogsHelper.confirmAction({ message: text('messages/pageClosingAndNavigationConfirmation') });
+}
+
 async function mayLeaveTutorial(): Promise<boolean> {
   if (!Services.tutorialRecordService.hasUnsavedTutorial()) return true;
   return Services.dialogsHelper.confirmAction({ message: text('messages/closing/tutorialIsUnsaved') });
@@ -62,9 +70,11 @@ export async function mayLeaveEditor(): Promise<boolean> {
     return false;
   }
   if (!(await mayLeaveTutorial())) return false;
+  countTyped(document.activeElement);
   // Of a scene that is in no project all goes, what a tool holds included: one question is enough.
   const isStored = sceneService.getCurrentSceneToken().storage !== KnownStorageIdentifiers.UnsavedScene;
-  if (isStored && !(await mayLeaveTool())) return false;
+  if (isStored && !((await mayLeaveTool()) && (await mayLeaveTypedNumber()))) return false;
+  keepShownSettings();
   await takeHandedOverFiles();
   return sceneService.confirmLeavingScene();
 }

@@ -14,7 +14,7 @@ import {
   startUnsavedScene,
 } from './currentProject';
 import { openNewProjectDialog } from './newProjectDialog';
-import { hasToolChanges } from './pageGuard';
+import { findLeftOut } from './pageGuard';
 import { openSaveAsDialog } from './saveAsDialog';
 import type { NewProjectOptions } from './sceneService';
 
@@ -27,15 +27,9 @@ async function saveComplexTransform(): Promise<void> {
   else if (complexTransform.chosen()) await complexTransform.trySaveChanges();
 }
 
-/** The header says then that everything is saved. */
 function tellWhatIsLeftOut(): void {
-  const { toolsAPI, drawingLabelFields, measurementLabelsService } = Services;
-  const { complexTransform } = toolsAPI;
-  const measures = [measurementLabelsService.getLabel1Controls(), measurementLabelsService.getLabel2Controls()];
-  if (hasToolChanges() && !complexTransform.onlyEnding())
-    warn('messages/storage/toolNotSaved', { toolName: complexTransform.tryGetCancellationName() });
-  else if (drawingLabelFields.isNumberTyped()) warn('messages/storage/lineNotSaved');
-  else if (measures.some((label) => label?.isEnabled() && label.isEdited())) warn('messages/storage/measureNotSaved');
+  const leftOut = findLeftOut();
+  if (leftOut?.notice) warn(leftOut.notice, { toolName: leftOut.name });
 }
 
 /** Creates, stores and copies the current project. */
@@ -138,6 +132,7 @@ export function createNewProjectOperations(state: CurrentProject) {
       if (!wasStored) await defaultStorageService.discardUnsavedSceneContent().catch(globalThis.reportAppError);
       eventManagerService.currentSceneChanged(entry.token.clone(), name);
       blockingService.unblock(`Project ${name} saved`, 'success');
+      tellWhatIsLeftOut();
       return entry;
     } catch (error) {
       blockingService.unblock('Something went wrong', 'error');

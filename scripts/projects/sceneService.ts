@@ -8,11 +8,12 @@ import type {
   ProgressOperation,
   StorageId,
 } from '../storage/storedContent';
+import { countTyped } from '../ui/keys/inputScope';
 import { keepShownSettings } from '../workspace/settingsPanel';
 import { CurrentProject, clearCurrentScene, mayLeaveScene } from './currentProject';
 import { handleMaterialImporting } from './materialImport';
 import { createNewProjectOperations } from './newProject';
-import { hasToolChanges, updatePageGuard } from './pageGuard';
+import { isWorkLost, updatePageGuard } from './pageGuard';
 import { loadAlphaBrushes } from './projectMedia';
 import { createLoadingOperations } from './sceneLoading';
 import { takePictures } from './scenePictures';
@@ -96,11 +97,9 @@ Services.addFactory('sceneService', [
       if (state.target) state.target.isChanged = false;
     });
     storage.monitorStorageActivity(updatePageGuard);
-    // None of these tells the guard of each change, so they are asked only when the page is left.
     globalThis.addEventListener('beforeunload', (event) => {
-      const { blockingService, openWithCorvaneService, tutorialRecordService: recorder } = Services;
-      const isWorkLost = hasToolChanges() || blockingService.getBlockState() || recorder.hasUnsavedTutorial();
-      if (isWorkLost || openWithCorvaneService.doFilesWait()) event.preventDefault();
+      countTyped(document.activeElement);
+      if (isWorkLost()) event.preventDefault();
     });
     // Another project is there, or this one has another name.
     events.Central.CurrentSceneChanged.subscribe(subscriber, (_token, name) => {

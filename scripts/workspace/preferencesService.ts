@@ -150,14 +150,14 @@ class PreferencesPanel {
 
   take<Name extends keyof Preferences>(name: Name, value: Preferences[Name]): void {
     changePreference(this.#preferences, name, value);
-    this.#panel.isChanged = true;
+    this.#panel.markChanged();
     if (this.#panel.model) this.#panel.model.isDarkModeOn = this.#preferences.themeMode === 'dark';
   }
 
   takeSaving(changes: Partial<SaveSettings>): void {
     this.#saving = { ...this.#saving, ...changes };
     this.#isSavingChanged = true;
-    this.#panel.isChanged = true;
+    this.#panel.markChanged();
   }
 
   /** The open panel follows what was changed elsewhere, such as by the button in the header. */
@@ -204,7 +204,7 @@ class PreferencesPanel {
     mainService.initSelectionColors(defaults);
     this.#saving = { ...corvanePluginService.getPluginDefaultSettings(SAVING) } as SaveSettings;
     this.#isSavingChanged = true;
-    this.#panel.isChanged = true;
+    this.#panel.markChanged();
     this.#showPreferences();
     this.#showSaving();
   }

@@ -133,7 +133,7 @@ class SelectionLook {
   #listen(): void {
     this.#swatch.addEventListener('showPicker', () => {
       this.#isSaved = false;
-      this.#releaseTrial = holdOnTrial(() => this.#picker.leave());
+      this.#releaseTrial = holdOnTrial(this.#picker);
       Services.coloringService.storeInitialState(true);
     });
     this.#swatch.addEventListener('changeColor', () => {

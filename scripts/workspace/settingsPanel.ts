@@ -3,12 +3,18 @@ import type { SidebarClient } from '../ui/panels/panelsManager';
 
 const TEMPLATES = '~currentDeployment/modules/settings/templates/';
 
-const panels: { keepEdits(): void }[] = [];
+const panels: { readonly title: string; readonly hasUnkeptEdits: boolean; keepEdits(): void }[] = [];
 
-/** Before a save: who is told then that everything is saved finds it all there after a new start. */
+/**
+ * Before every save, automatic ones too: objects may stand already where only the new size of the workspace has room
+ * for them.
+ */
 export function keepShownSettings(): void {
   for (const panel of panels) panel.keepEdits();
 }
+
+/** The title of a panel with edits that no save has taken yet. */
+export const findUnkeptPanel = (): string | undefined => panels.find((panel) => panel.hasUnkeptEdits)?.title;
 
 /**
  * A panel of settings in the left sidebar. Every edit shows in the scene at once; finalizing keeps the edits, and closing
@@ -21,8 +27,9 @@ export class SettingsPanel<Model extends object, Settings extends object> {
   isChanged = false;
   /** Some of these are stored all the same: a discard has to take them back there, too. */
   isKept = false;
+  hasUnkeptEdits = false;
+  readonly title: string;
   readonly #file: string;
-  readonly #title: string;
   readonly #keep: () => void;
   #panel: SidebarClient | undefined;
   #before: Settings | undefined;
@@ -30,10 +37,10 @@ export class SettingsPanel<Model extends object, Settings extends object> {
   constructor(id: string, titleKey: string, file: string, keep: () => void = () => {}) {
     this.#file = file;
     this.#keep = keep;
-    this.#title = Services.localizationService.tryResolveString(titleKey);
+    this.title = Services.localizationService.tryResolveString(titleKey);
     Services.panelsManager.registerClientForLeftSidebar(
       id,
-      this.#title,
+      this.title,
       (panel) => {
         this.#panel = panel;
       },
@@ -51,7 +58,7 @@ export class SettingsPanel<Model extends object, Settings extends object> {
     this.isKept = false;
     this.model = createModel();
     this.#before = structuredClone(settings);
-    await this.#panel?.showTemplate(`${TEMPLATES}${this.#file}`, this.model, this.#title);
+    await this.#panel?.showTemplate(`${TEMPLATES}${this.#file}`, this.model, this.title);
   }
 
   /** Number fields read their limits anew. */
@@ -64,11 +71,16 @@ export class SettingsPanel<Model extends object, Settings extends object> {
     this.forget();
   }
 
+  markChanged(): void {
+    this.isChanged = this.hasUnkeptEdits = true;
+  }
+
   /** Stores the edits, which are still to be applied or discarded. */
   keepEdits(): void {
     if (!this.model || !this.isChanged) return;
     this.isKept = true;
     this.#keep();
+    this.hasUnkeptEdits = false;
   }
 
   /** Takes over what was changed elsewhere: it is no edit of the panel's, and a discard leaves it. */
@@ -79,7 +91,7 @@ export class SettingsPanel<Model extends object, Settings extends object> {
   forget(): void {
     this.model = undefined;
     this.#before = undefined;
-    this.isChanged = false;
+    this.isChanged = this.hasUnkeptEdits = false;
   }
 
   /**

@@ -145,7 +145,7 @@ export class WorkspacePanel {
   }
 
   markChanged(): void {
-    this.#panel.isChanged = true;
+    this.#panel.markChanged();
   }
 
   /** Fills the fields from the scene. */

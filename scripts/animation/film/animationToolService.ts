@@ -1,3 +1,4 @@
+import { isSameData } from '../../../kernel/base/isSameData';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
@@ -43,6 +44,8 @@ interface Show {
   hadBox: boolean;
   /** Edits a layer or saves the film, and goes with it. */
   dialog?: ModalHandle;
+  /** What the dialog of a layer shows is in no stroke yet. */
+  isLayerEdited?(): boolean;
 }
 
 const SUBSCRIBER = 'services/animationToolService';
@@ -141,9 +144,15 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
     if (!current || !layer) return;
     const record = current.film.findTransformation(name);
     const before = record && readState(record);
+    const read = () => [layer.label, layer.values, record && readState(record)];
+    const start = structuredClone(read());
+    current.isLayerEdited = () => !isSameData(read(), start);
     current.dialog = openFrameDialog(layer, record, {
       changed: () => current.keytrack.load(current.film.document),
-      saved: () => remember(before, record && readState(record)),
+      saved() {
+        delete current.isLayerEdited;
+        remember(before, record && readState(record));
+      },
       togglePlay: () => current.keytrack.togglePlay(),
     });
   }
@@ -249,6 +258,7 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
     cancelChanges() {
       stop()?.restoreRecords();
     },
+    pendingWork: () => (show?.isLayerEdited?.() ? 'changed' : 'nothing'),
     findUntried: () => show?.film,
     makeUndoForStroke: replay,
     makeRedoForStroke: replay,

@@ -22,9 +22,13 @@ const MODES = ['length', 'angle'] as const;
 const ROWS = 'dimensions/rows';
 const rowOf = (scope: Readonly<Record<string, unknown>>) => scope['row'] as Row;
 
-function listRows(): Row[] {
+/** A dimension keeps its row, in which the user may be typing. */
+function listRows(shown: readonly Row[] = []): Row[] {
   const dimensions = Services.threejsService.getAllRealObjects().flatMap((object) => object.getDimensions());
-  return dimensions.map((dimension) => ({ dimension, name: dimension._name, isShown: dimension._isVisible }));
+  return dimensions.map((dimension) => {
+    const row = shown.find((one) => one.dimension === dimension) ?? { dimension };
+    return Object.assign(row, { name: dimension._name, isShown: dimension._isVisible });
+  });
 }
 
 /** One step of the history. */
@@ -122,7 +126,7 @@ Services.addFactory('dimensionsToolService', () => {
         Transformation.ObjectTransformationCompleted,
       ];
       const refresh = () => {
-        if (front.panel) front.panel.rows = listRows();
+        if (front.panel) front.panel.rows = listRows(front.panel.rows);
       };
       for (const signal of signals) signal.subscribe(ROWS, refresh);
       refresh();

@@ -1,5 +1,6 @@
 import { type ServiceMap, Services } from '../../core/services';
 import { text } from '../../core/texts';
+import { findLeftOut, type LeftOut } from '../../projects/pageGuard';
 import type { StorageActivityLevel } from '../defaultStorageService';
 import { type DataItemToken, KnownStorageIdentifiers } from '../storedContent';
 
@@ -72,12 +73,16 @@ function createModel(): ActivityIndicatorModel {
     model.offline = !model.online;
   }
 
-  function chooseText({ nextAutoSaveTime }: StorageActivityLevel, hasPending: boolean): string {
+  function chooseText({ nextAutoSaveTime }: StorageActivityLevel, hasPending: boolean, leftOut?: LeftOut): string {
     const { offline, savingChangesNow, hasUnsavedChanges, showAutoSaveDisabled, showAutoSaveTimer } = model;
     if (offline) return text('ui/saving-indicator/offline');
     if (savingChangesNow || (hasPending && hasUnsavedChanges)) return text('ui/saving-indicator/saving-changes-now');
     if (hasPending) return text('ui/saving-indicator/preparing-changes');
-    if (!hasUnsavedChanges) return text('ui/saving-indicator/all-changes-saved');
+    if (!hasUnsavedChanges) {
+      return leftOut
+        ? text('ui/saving-indicator/allElseSaved', { name: leftOut.name })
+        : text('ui/saving-indicator/all-changes-saved');
+    }
     if (showAutoSaveDisabled) return text('ui/saving-indicator/autoSaveDisabled');
     if (!showAutoSaveTimer) return model.storageStateText;
     if (!nextAutoSaveTime) return 'Load or save project first';
@@ -93,14 +98,15 @@ function createModel(): ActivityIndicatorModel {
     const isSaving = activityLevel > 0;
     const isUnsaved = model.sceneSavedBefore && unsavedChangesCount > 0;
     const hasPending = pendingChangesCount > 0;
+    const leftOut = model.sceneSavedBefore ? findLeftOut() : undefined;
     model.savingChangesNow = isSaving;
     model.hasUnsavedChanges = isUnsaved;
     model.showAutoSaveTimer = model.sceneSavedBefore && !isSaving;
     model.showAutoSaveDisabled = !autoSaveEnabled && !isSaving && isUnsaved;
     model.showManualSaveButton = isUnsaved && !isSaving && !model.offline;
-    model.showSavedChanges = !isUnsaved && !isSaving && !model.offline;
+    model.showSavedChanges = !isUnsaved && !isSaving && !model.offline && !leftOut;
     if (hasPending !== model.hasPendingChanges) model.hasPendingChanges = hasPending && !isSaving;
-    model.storageStateText = chooseText(level, hasPending);
+    model.storageStateText = chooseText(level, hasPending, leftOut);
   }
 
   function refreshNow(): void {

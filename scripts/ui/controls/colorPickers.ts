@@ -105,7 +105,7 @@ class ColorContext {
   }
 
   #open(): void {
-    this.#releaseTrial = holdOnTrial(() => this.#picker.leave());
+    this.#releaseTrial = holdOnTrial(this.#picker);
     this.oldColor = this.#picker.getValue();
     if (this.#kind.servesTutorials) this.oldestColor = this.oldColor;
     const typed = normalizeHex(this.#inputBox?.value ?? '');

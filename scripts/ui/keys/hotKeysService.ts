@@ -275,7 +275,10 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
     if (handler?.useInstantHandling) {
       swallowedKeyUps.add(keyName);
       if (handler.callback() === false) applyMode('block', event);
-    } else if (!modes.areHotKeysOff && !submitFocusedForm(event)) scope?.handleKeyDown(event, keyName);
+    } else if (modes.areHotKeysOff) {
+      // Behind a dialog nothing is saved, and the browser must not offer to save its page.
+      if (handler?.allowInInputs) event.preventDefault();
+    } else if (!submitFocusedForm(event)) scope?.handleKeyDown(event, keyName);
   }
 
   function onKeyUp(event: KeyboardEvent): void {

@@ -1,5 +1,5 @@
 import { Services } from '../../core/services';
-import { endTrialEdits } from '../trialEdits';
+import { endTrialEdits, keepTrialEdits } from '../trialEdits';
 import type { EventMode, InputScope, InputScopeOptions, KeyHandler } from './hotKeysService';
 import type { KeyBindings } from './keyBindings';
 import type { KeyChord } from './keyChord';
@@ -53,8 +53,8 @@ export const takesText = (element: Element | null | undefined): boolean =>
 export const isTextField = (event: Event): boolean => takesText(targetOf(event));
 
 /** As if the field were left, which keeps the keys: the user types on in it. */
-function countTyped(event: Event): void {
-  if (isTextField(event)) event.target?.dispatchEvent(new Event('change', { bubbles: true }));
+export function countTyped(field: Element | null | undefined): void {
+  if (takesText(field)) field?.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
 /** Whoever types into a field doesn't mean the editor. */
@@ -170,7 +170,10 @@ export class KeyboardScope implements InputScope {
       chord.cancel();
       if (modifier && !isTextField(event)) setModifier(modifier, true);
       if (isProtected(keyName) || !this.tryFindHandler(keyName)?.allowInInputs) return undefined;
-      if (!event.repeat) countTyped(event);
+      if (!event.repeat) {
+        countTyped(targetOf(event));
+        keepTrialEdits();
+      }
       // At once, or the browser would take the key for its own.
       return applyMode(event.repeat ? 'block' : this.#invoke(keyName), event);
     }

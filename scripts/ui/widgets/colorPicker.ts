@@ -171,6 +171,15 @@ export class ColorPicker {
     else this.hide();
   }
 
+  /** As if it had been saved by its button and opened anew. */
+  keep(): void {
+    if (isPickerNeeded() || this.#text === this.#openedWith) return;
+    this.#tellSave();
+    this.#openedWith = this.#text;
+    this.#source = UNCHANGED;
+    fireControlEvent(this.#owner, 'showPicker');
+  }
+
   hide(): void {
     if (!this.#stop) return;
     this.#stop();
@@ -271,9 +280,12 @@ export class ColorPicker {
   };
 
   #save(): void {
-    const { save } = this.#parts;
-    this.#options.save(this.#text, this.getChangeData(), save.dataset['buttonId'] ?? '');
+    this.#tellSave();
     this.hide();
+  }
+
+  #tellSave(): void {
+    this.#options.save(this.#text, this.getChangeData(), this.#parts.save.dataset['buttonId'] ?? '');
   }
 
   #cancel(): void {

@@ -122,7 +122,7 @@ Services.addFactory('environmentService', [
 
     function show(): void {
       if (!panel.model) return;
-      panel.isChanged = true;
+      panel.markChanged();
       Services.mainService.applyEnvironment(toEnvironment(panel.model), false);
     }
 

@@ -422,16 +422,26 @@ test('the key that saves stores all that is typed, where a panel waits for Done 
   await typeAndSave('Base ', 'pla');
   await waitForSave();
   await typeAndSave('te');
+  await waitForSave();
   await page.evaluate(() => Corvane.Services.workspaceService.openWorkspaceDialog());
   await page.locator('#workspace-size input').click();
+  await page.keyboard.type('800');
+  await page.keyboard.press('Enter');
+  await waitForState(page, 'All saved except Workspace Settings');
+  await page.locator('#workspace-size input').click();
   await typeAndSave('900', '.5');
+  await page.locator('.setting-colors .color-picker-swatch:not(.disabled):visible').last().click();
+  await page.locator('.color-picker [data-setting="color"]').click();
+  await page.keyboard.press('Control+a');
+  await typeAndSave('#123', '456');
   await waitForSave();
   const name = await page.evaluate(() => Corvane.Services.sceneService.getCurrentSceneName());
   await page.reload();
   await waitForStart(page);
   await openProject(page, name);
   expect(await namesOf(page)).toEqual(['Base plate']);
-  expect(await page.evaluate(() => Corvane.Services.mainService.getGridSize())).toBe(900.5);
+  const { size, lineColor } = await page.evaluate(() => Corvane.Services.mainService.getGridSettings());
+  expect([size, lineColor.XZ]).toEqual([900.5, '123456']);
 
   await openViewTool(page, 'Utilities', 'measurements');
   await clickPoint(page, [-49, 100, 45]);
@@ -446,6 +456,11 @@ test('the key that saves stores all that is typed, where a panel waits for Done 
   await typeAndSave('85');
   await waitForNotice(
     page,
-    'The project is saved without the changes made with Cylinder. Choose Done there to keep them.',
+    'The project is saved without the changes made with Cylinder. Confirm them there, then save again.',
   );
+  await waitForState(page, 'All saved except Cylinder');
+  await page.getByRole('button', { name: 'Done', exact: true }).last().click();
+  await page.locator('.storage-state', { hasText: 'Auto-save' }).waitFor();
+  await page.keyboard.press('Control+s');
+  await waitForState(page, 'All changes saved');
 });
