@@ -15,6 +15,10 @@ const NO_AREA = 1e-7;
 const STRAIGHT = 1e-4;
 /** Objects are kept to a millionth: so far beside its neighbour's line or plane a short side or a thin face may end. */
 const ROUNDING = 3e-6;
+/** Rounding tilts what is thinner so far that it can't tell where the other end of its plane lies. */
+const BROAD = ROUNDING / PLANE_TOLERANCE;
+/** Cosine of the angle by which rounding may tilt a face that still tells how its patch lies. */
+const LEVEL = 1 - STRAIGHT ** 2 / 2;
 
 const NONE = -1;
 
@@ -113,9 +117,8 @@ export class FlatPatches {
     ];
     const turn = Math.hypot(uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx);
     const [lengthBefore, lengthAfter] = [Math.hypot(ux, uy, uz), Math.hypot(vx, vy, vz)];
-    const aside = turn / Math.max(lengthBefore, lengthAfter);
-    const allowed = Math.max(STRAIGHT * Math.min(lengthBefore, lengthAfter), ROUNDING);
-    return ux * vx + uy * vy + uz * vz > 0 && aside <= allowed;
+    const allowed = Math.max(STRAIGHT * lengthBefore * lengthAfter, ROUNDING * Math.max(lengthBefore, lengthAfter));
+    return ux * vx + uy * vy + uz * vz > 0 && turn <= allowed;
   }
 
   /** The cosine of the angle between the normals of the two patches at a side that has both. */
@@ -206,8 +209,7 @@ export class FlatPatches {
     const pending = new Int32Array(this.faceAmount);
     const isInPlane = (face: number, seed: number, level: number) => {
       const [x, y, z] = [normals[seed * 3], normals[seed * 3 + 1], normals[seed * 3 + 2]];
-      const [u, v, w] = [normals[face * 3], normals[face * 3 + 1], normals[face * 3 + 2]];
-      const cosine = x * u + y * v + z * w;
+      const cosine = this.#compareNormals(seed, face);
       // Of a face without area, and of a thin one that rounding has tilted, only the place tells.
       if (cosine < 0 || (cosine <= FLAT && breadths[face] * Math.sqrt(1 - cosine * cosine) > ROUNDING)) return false;
       for (let at = face * 4; at < face * 4 + 4; at++) {
@@ -218,8 +220,8 @@ export class FlatPatches {
       }
       return true;
     };
-    const thinness = new Uint8ClampedArray(breadths.map((breadth) => 128 - 2 * Math.log2(breadth)));
-    // Rounding tilts the broadest least. Faces without area come last: they belong to a neighbour, if to anything.
+    // 0 for all broad ones. Faces without area come last: they belong to a neighbour, if to anything.
+    const thinness = new Uint8ClampedArray(breadths.map((breadth) => -2 * Math.log2(breadth / BROAD)));
     for (const seed of sortByKey(countUp(this.faceAmount), thinness, 256)) {
       if (patchOfFace[seed] >= 0 || this.#isSeam(seed)) continue;
       const first = faces[seed * 4] * 3;
@@ -246,7 +248,17 @@ export class FlatPatches {
     return this.#numberPatches();
   }
 
-  /** In the order of their first faces: lessons know what a bevel leaves by its number. */
+  /** The cosine of the angle between the normals of two faces. */
+  #compareNormals(one: number, other: number): number {
+    const normals = this.#faceNormals;
+    const [a, b] = [one * 3, other * 3];
+    return normals[a] * normals[b] + normals[a + 1] * normals[b + 1] + normals[a + 2] * normals[b + 2];
+  }
+
+  /**
+   * In the order of their first faces, and with their normals if these are good: lessons know what a bevel leaves by its
+   * number, and what is made again comes out the same to the last digit.
+   */
   #numberPatches(): Float64Array {
     const numbers = new Int32Array(this.faceAmount).fill(NONE);
     const normals = new GrowingNumbers(new Float64Array(64));
@@ -255,7 +267,8 @@ export class FlatPatches {
       if (seed < 0) continue;
       if (numbers[seed] < 0) {
         numbers[seed] = normals.length / 3;
-        for (let axis = 0; axis < 3; axis++) normals.push(this.#faceNormals[seed * 3 + axis]);
+        const level = this.#compareNormals(face, seed) > LEVEL ? face : seed;
+        for (let axis = 0; axis < 3; axis++) normals.push(this.#faceNormals[level * 3 + axis]);
       }
       this.patchOfFace[face] = numbers[seed];
     }
