@@ -1,6 +1,6 @@
 import { Services } from '../core/services';
 import type { SimpleEvent } from '../core/simpleEvent';
-import { warn } from '../core/texts';
+import { text, warn } from '../core/texts';
 import type { MenuItem } from '../tools/menus/menuItem';
 import type { MenuItemDefinition } from '../tools/menus/menuItemDefinition';
 import { closeMenuAfterUse } from '../ui/openMenus';
@@ -41,7 +41,7 @@ function makeDeleteGroup(): QuickMenuGroup[] {
     describeCommand('deleteAll', 'crv-icon-delete-all'),
   ]);
   if (children.length === 0) return [];
-  const state = { isEnabled: true, highlightedByTutorial: false, hoverTip: '' };
+  const state = { isEnabled: true, highlightedByTutorial: false, hoverTip: text('commands/delete') };
   return [{ id: 'deleteDropdown', iconCss: 'crv-icon-quick-delete', hasChild: true, children, ...state }];
 }
 

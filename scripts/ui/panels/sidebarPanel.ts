@@ -170,6 +170,8 @@ export class SidebarPanel implements SidebarClient {
     this.#visible = false;
     // A pressed button keeps the focus while the panel fades, and would swallow the next hot key.
     if (this.#parts.row.contains(document.activeElement)) Services.hotKeysService.activateViewportScope();
+    // The next tool may use the same panel, and begins at its top.
+    if (clear) this.#parts.body.scrollTop = 0;
     this.#parts.row.style.display = 'none';
     if (isRowActive(this.#parts.row)) activateRow(this.#owner.tabs);
     if (clear) this.clearContent();

@@ -74,6 +74,27 @@ test('a folded sidebar opens again when its panel is asked for', async () => {
   await expect.poll(isClosing).toBe(false);
 });
 
+test('a panel begins at its top, however far down the last tool has left it', async () => {
+  const rows = Array.from({ length: 80 }, (_, index) => ({ name: `${index}` }));
+  const show = () =>
+    panel.evaluate(
+      (client, model) => client.showTemplateWithInnerHtml(model.markup, { size: 3, rows: model.rows }).then(() => {}),
+      { markup: MARKUP, rows },
+    );
+  const readTop = () => panel.evaluate((client) => client.getContentHolder().scrollTop);
+  await show();
+  await expect.poll(isSidebarVisible).toBe(true);
+  await panel.evaluate((client) => client.getContentHolder().scrollTo(0, 500));
+  expect(await readTop()).toBe(500);
+  await panel.evaluate((client) => client.hide(true));
+  await expect.poll(isSidebarVisible).toBe(false);
+  await show();
+  await expect.poll(isSidebarVisible).toBe(true);
+  expect(await readTop()).toBe(0);
+  await panel.evaluate((client) => client.hide(true));
+  await expect.poll(isSidebarVisible).toBe(false);
+});
+
 test('a tool shows its panel above the workspace instead', async () => {
   const bar = editor.page.locator('#top-tool-ui');
   const template = 'ui/dialogs/discard-confirmation.html';
