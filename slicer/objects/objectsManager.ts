@@ -246,7 +246,7 @@ export class ObjectsManager {
     if (hasRoom) return;
     const names = arrived.map(({ name }) => name).join(', ');
     showMessage(
-      `The plate has no room to print ${names} apart from the other objects. Remove some, or shrink them. What is new stands at the front edge.`,
+      `The plate has no room to print ${names} apart from the other objects. Remove some, or shrink them. What is new stands as far in front as it fits, even inside the others.`,
     );
   }
 
