@@ -62,6 +62,8 @@ export interface RegionExtrusion {
   showNoExtrusionMessage(): void;
   setCombinedDistance(distance: number): void;
   getCombinedDistance(): number;
+  /** Less than the combined distance where an inset has ended before. */
+  measureReach(): number;
   setCombinedHolesDistance(distance: number): void;
   getCombinedHolesDistance(): number;
   setExtrusionDirection(direction: { x: number; y: number; z: number }): void;

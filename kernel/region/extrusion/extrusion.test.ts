@@ -323,13 +323,13 @@ describe('faces', () => {
   });
 
   test.each([
-    ['runs on, within the lowest band', 0, 0.5, 50, 1, 4],
-    ['runs on, up to the top', 0, 15, 45 + 2.5 * Math.PI - 15, 1, 4],
-    ['ends at the first band where a face was left out', 1, 15, 50, 1, 4],
-    ['ends before it would rise above an oval', 0, 15, 80, 1.6, 2],
+    ['runs on, within the lowest band', 0, 0.5, 50, 0.5, 1, 4],
+    ['runs on, up to the top', 0, 15, 45 + 2.5 * Math.PI - 15, 15, 1, 4],
+    ['ends at the first band where a face was left out', 1, 15, 50, 0.95, 1, 4],
+    ['ends before it would rise above an oval', 0, 15, 80, 1.94, 1.6, 2],
   ])(
     'over an edge that was rounded in many steps an inset %s',
-    async (_, leftOut, distance, radius, stretch, digits) => {
+    async (_, leftOut, distance, radius, reach, stretch, digits) => {
       const angles = Array.from({ length: 9 }, (__, step) => (step * Math.PI) / 16);
       const rounding = angles.map((angle) => new Vector2(45 + 5 * Math.cos(angle), 55 + 5 * Math.sin(angle)));
       const side = [new Vector2(), new Vector2(50, 0), ...rounding, new Vector2(0, 60)];
@@ -338,6 +338,7 @@ describe('faces', () => {
       const picked = allIds(solid.getFaceAmount()).filter(isRaised).slice(leftOut);
       const moving = extrudeFaces(new PickedSurface(solid, picked), inset);
       moving.moveTo(distance);
+      expect(moving.reachOf(distance)).toBeCloseTo(reach, 2);
       const { geometry, faceIds } = moving.settle();
       const corners = Array.from(faceIds).flatMap((face) => [...cornersOfFace(geometry, face)]);
       expect(Math.max(...corners.map((vertex) => readVertex(geometry, vertex).x))).toBeCloseTo(radius, 0);

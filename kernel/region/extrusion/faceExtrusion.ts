@@ -31,6 +31,8 @@ export interface FaceExtrusionOptions {
 export interface ExtrudedFaces extends MovingMesh {
   /** The distance at which a sweep is whole. */
   readonly sweepDistance: number;
+  /** Of an inset's distance what it really goes: its borders end where they meet, or where the surface turns away. */
+  reachOf(distance: number): number;
   /** The solid as it now stands, to be kept. */
   settle(): SettledFaces;
 }
@@ -103,7 +105,9 @@ class FaceExtruder {
     const moving = this.#draft.finish();
     return {
       ...moving,
-      ...(inset ? this.#followBorders(moving, inset) : { settle: () => ({ ...moving, faceIds: surface.faceIds }) }),
+      reachOf: (distance) => distance,
+      settle: () => ({ ...moving, faceIds: surface.faceIds }),
+      ...(inset && this.#followBorders(moving, inset)),
       sweepDistance: this.#sweepDistance,
     };
   }
@@ -129,7 +133,7 @@ class FaceExtruder {
   #followBorders(
     moving: MovingMesh,
     { borders, loops, findOutwards }: InsetWays,
-  ): Pick<ExtrudedFaces, 'moveTo' | 'settle'> {
+  ): Pick<ExtrudedFaces, 'moveTo' | 'reachOf' | 'settle'> {
     const { geometry, draftToVertex } = moving;
     const points = loops
       .flatMap(({ fans }) => fans)
@@ -151,21 +155,31 @@ class FaceExtruder {
         for (const { point, vertex } of moved)
           shrinking.placeAt(point, Math.abs(inwards), place).toArray(geometry.getVertices(), vertex * 3);
       },
+      reachOf: (distance) => {
+        const { ahead, rest } = this.#passBands(distance);
+        if (ahead) return distance - rest + ahead.reachOf(rest);
+        const farthest = loops.reduce((most, { group }) => Math.max(most, borders.limitOf(group)), 0);
+        return Math.min(distance, farthest);
+      },
       settle: () =>
-        this.#passBands(inwards) ||
+        this.#settleBeyondBands(inwards) ||
         (haveMet() && !this.#isJoined && growFaces(this.surface, this.#grouping, loops, -inwards)) ||
         settleInset(geometry, this.surface, this.#grouping),
     };
   }
 
   /** The bands that the borders have passed stay as they are, and only the faces behind them are inset. */
-  #passBands(inwards: number): SettledFaces | undefined {
+  #passBands(inwards: number): { ahead?: ExtrudedFaces; rest: number } {
     const walk = new BandWalk(this.surface, this.#grouping);
     const rest = walk.pass(inwards);
-    if (rest === inwards) return undefined;
-    const further = extrudeFaces(new PickedSurface(this.surface.source, walk.listFacesAhead()), this.options);
-    further.moveTo(this.options.useSideExtrusion ? -rest : rest);
-    return further.settle();
+    if (rest === inwards) return { rest };
+    return { ahead: extrudeFaces(new PickedSurface(this.surface.source, walk.listFacesAhead()), this.options), rest };
+  }
+
+  #settleBeyondBands(inwards: number): SettledFaces | undefined {
+    const { ahead, rest } = this.#passBands(inwards);
+    ahead?.moveTo(this.options.useSideExtrusion ? -rest : rest);
+    return ahead?.settle();
   }
 
   #extendRail(fan: number, way: Vector3, slide?: Slide): void {

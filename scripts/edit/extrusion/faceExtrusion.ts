@@ -23,6 +23,8 @@ export interface FaceExtrusion {
   enableInteractiveExtrusion(mesh: Mesh, ids: Ids, path?: ExtrusionPath): Promise<void>;
   /** Answers the distance so far. */
   updateInteractiveExtrusion(step: number): number;
+  /** Of the distance so far what an inset has really gone. */
+  measureReach(): number;
   finalizeInteractiveExtrusion(
     mesh: Mesh,
     keepSelection?: boolean,
@@ -78,6 +80,7 @@ export function createFaceExtrusion(kind: Kind): FaceExtrusion {
       work = { surface, options, moving };
     },
     updateInteractiveExtrusion: (step) => preview.step(step, !!flags.isInset),
+    measureReach: () => (work && flags.isInset ? work.moving.reachOf(preview.distance) : preview.distance),
     async finalizeInteractiveExtrusion(mesh, keepSelection, progress, skipCut, skipReselect) {
       const done = work && preview.hasDistance() ? { ...work, distance: preview.distance } : undefined;
       cleanGeometryHolder();

@@ -186,6 +186,7 @@ export function createRegionExtrusion(): RegionExtrusion {
       combinedHoles = distance;
     },
     getCombinedDistance: () => combined,
+    measureReach: () => faceServiceOf(kind)?.measureReach() ?? combined,
     getCombinedHolesDistance: () => combinedHoles,
     setExtrusionDirection: (direction) => void readRegion()._normal.copy(direction).normalize(),
     resetExtrusionDirection: () => Services.regionSelectionService.updateSelection(),

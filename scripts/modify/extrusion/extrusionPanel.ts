@@ -1,4 +1,6 @@
+import { unitOf } from '../../../kernel/base/units';
 import { Services } from '../../core/services';
+import { text } from '../../core/texts';
 import { type PickedLine, startLinePicking } from '../../selection/linePicking';
 import { buildPathObject } from '../../selection/pickedPath';
 import { readWorkspace } from '../../tools/parameters/macroWorkspace';
@@ -64,6 +66,7 @@ export class ExtrusionPanel {
       isInset,
       areOptionsAvailable,
       amount: settings.fields[session.amountName],
+      reachNote: '',
       amountSlid: (): void => this.#followSlider(session.amountName),
       holesSlid: (): void => this.#followSlider('holesExtrusionAmount'),
       nameForDuplicateMode: nameDuplicateMode(isInset),
@@ -80,6 +83,7 @@ export class ExtrusionPanel {
     session.onSettled = () => this.#followSession();
     settings.onChange = () => this.#settingsChanged();
     this.#followTutorial();
+    this.#showReach();
     const { Region, Preferences, Central } = Services.eventManagerService;
     Region.ExtrusionUpdated.subscribe(SUBSCRIBER, () => this.#followDrag());
     for (const signal of [Preferences.UnitsChanged, Central.OrientationChanged])
@@ -127,6 +131,7 @@ export class ExtrusionPanel {
     const workspace = readWorkspace();
     this.model.macro.convert(this.#workspace, workspace);
     this.#workspace = workspace;
+    this.#showReach();
   }
 
   #followSession(): void {
@@ -134,12 +139,24 @@ export class ExtrusionPanel {
     this.#settings = session.settings.read();
     if (session.showing === 'interactive') Object.assign(model, findAvailable(session));
     Object.assign(model.path, { added: !!session.path, name: session.path?.name ?? '' });
+    this.#showReach();
+  }
+
+  /** The amount stays as asked for: with other options there may be room for it. */
+  #showReach(): void {
+    const { regionTransformationService: regions, mainService } = Services;
+    const { name: unit, toShown, decimals } = unitOf(mainService.getUnits());
+    const reach = regions.measureReach();
+    const endsBefore = this.session.showing === 'interactive' && reach < regions.getCombinedDistance();
+    const distance = `${Number(toShown(reach).toFixed(decimals))} ${unit}`;
+    this.model.reachNote = endsBefore ? text('extrusion/endsBefore', { distance }) : '';
   }
 
   #followDrag(): void {
     const { settings, amountName, showing } = this.session;
     if (showing !== 'interactive') return;
     settings.write({ [amountName]: Services.regionTransformationService.getCombinedDistance() });
+    this.#showReach();
     if (isTutorialPlaying()) this.#followTutorial();
   }
 
@@ -167,6 +184,7 @@ export class ExtrusionPanel {
     }
     if (isSwitched) void session.refresh();
     else session.applyInteractiveAmounts();
+    this.#showReach();
   }
 
   #macroChanged(): void {
