@@ -49,12 +49,15 @@ export async function chooseAndExport(): Promise<void> {
   const isFurtherButton = ({ id }: ExportFormat) =>
     id === preferred || id === 'png' || (id === 'svg' && hasProfiles && !hasMeshes);
   const toButton = ({ id, desc2 }: ExportFormat) => ({ value: id, text: desc2, isDefaultOption: id === preferred });
+  const notes = [
+    text('downloads/dialogMessage'),
+    candidates.length > 1 && text('downloads/archiveNote'),
+    hasProfiles && hasMeshes && text('downloads/sketchesNote'),
+  ];
   let isRemembered = false;
   const request = (await Services.dialogsHelper.makeChoiceAboutObjects({
     objects: candidates.map(toListed),
-    message: [text('downloads/dialogMessage'), ...(candidates.length > 1 ? [text('downloads/archiveNote')] : [])].join(
-      ' ',
-    ),
+    message: notes.filter(Boolean).join(' '),
     choices: [...FURTHER_FORMATS.filter(isFurtherButton), ...MAIN_FORMATS.filter(({ id }) => id === preferred)].map(
       toButton,
     ),
