@@ -1,20 +1,17 @@
 import { equipWithRpc, type MessageEndpoint } from '../core/network/RPC';
-
-export interface PictureSize {
-  width: number;
-  height: number;
-}
+import { findMiddle, type PictureSize } from './pictureSize';
 
 export interface FrameRequest {
   frame: ImageBitmap;
   sizes: readonly PictureSize[];
 }
 
-function encode(frame: ImageBitmap, { width, height }: PictureSize): Promise<Blob> {
+function encode(frame: ImageBitmap, size: PictureSize): Promise<Blob> {
+  const { width, height } = size;
   const canvas = new OffscreenCanvas(width, height);
   const pen = canvas.getContext('2d', { willReadFrequently: true });
   if (pen) pen.imageSmoothingQuality = 'high';
-  pen?.drawImage(frame, 0, 0, width, height);
+  pen?.drawImage(frame, ...findMiddle(frame, size), 0, 0, width, height);
   return canvas.convertToBlob({ type: 'image/png' });
 }
 
