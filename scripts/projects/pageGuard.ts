@@ -11,7 +11,7 @@ export function hasToolChanges(): boolean {
 }
 
 /** Made or typed by the user, and in no save so far. */
-export interface LeftOut {
+interface LeftOut {
   /** Where it is. */
   name: string;
   /** How to keep it, where another save wouldn't. */

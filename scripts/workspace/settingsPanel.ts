@@ -10,6 +10,7 @@ const panels: { readonly title: string; readonly hasUnkeptEdits: boolean; keepEd
  * for them.
  */
 export function keepShownSettings(): void {
+  Services.corvanePluginService.storeRefusedSettings();
   for (const panel of panels) panel.keepEdits();
 }
 

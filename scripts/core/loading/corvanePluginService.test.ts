@@ -72,14 +72,15 @@ test('the first online start writes defaults, but never over what the user has s
 test('what a full disk has refused is stored with the next change that it takes', async () => {
   const service = await start();
   vi.stubGlobal('reportAppError', vi.fn());
-  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('', 'QuotaExceededError');
   });
   service.setPanelSettings('grid', { size: 300 });
-  await expect.poll(() => reportAppError).toHaveBeenCalled();
+  await expect.poll(service.areSettingsStored).toBe(false);
   put.mockRestore();
   service.setPanelSettings('brush', { radius: 9 });
   await expect.poll(async () => (await start()).getPanelSettings('grid')).toMatchObject({ size: 300 });
+  expect(service.areSettingsStored()).toBe(true);
 });
 
 test('restoring lasts until the restart, resetting for good', async () => {

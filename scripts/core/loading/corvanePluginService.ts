@@ -21,6 +21,9 @@ export interface CorvanePluginService {
   /** Back to the defaults, in memory only. */
   restorePanelSettings(settingsId: string): PanelSettings;
   resetPanelSettingsAsync(settingsId: string): Promise<void>;
+  /** False while the browser's database refuses some, as on a full disk. */
+  areSettingsStored(): boolean;
+  storeRefusedSettings(): void;
 }
 
 declare module '../services' {
@@ -84,7 +87,7 @@ export function createPluginService(
         return { LCT, values: values && isPlainRecord(stored) ? addChanges(stored, before, values) : values };
       };
       const done = () => {
-        for (const other of [...refused]) store(other);
+        service.storeRefusedSettings();
         resolve();
       };
       storage.changeInStorageWithRefId(item, change, done, (error) => {
@@ -177,6 +180,11 @@ export function createPluginService(
       if (!entry) return;
       service.restorePanelSettings(id);
       await storeAndWait(entry);
+    },
+
+    areSettingsStored: () => refused.size === 0,
+    storeRefusedSettings() {
+      for (const entry of [...refused]) store(entry);
     },
   };
   return service;

@@ -1,6 +1,6 @@
 import { type ServiceMap, Services } from '../../core/services';
 import { text } from '../../core/texts';
-import { findLeftOut, type LeftOut } from '../../projects/pageGuard';
+import { findLeftOut } from '../../projects/pageGuard';
 import type { StorageActivityLevel } from '../defaultStorageService';
 import { type DataItemToken, KnownStorageIdentifiers } from '../storedContent';
 
@@ -63,6 +63,11 @@ function isStorageHere(references: ServiceMap['referencesManager']): boolean {
   return /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname);
 }
 
+function nameLeftOut(): string | undefined {
+  const areSettingsStored = Services.corvanePluginService.areSettingsStored();
+  return findLeftOut()?.name ?? (areSettingsStored ? undefined : text('ui/saving-indicator/settings'));
+}
+
 function createModel(): ActivityIndicatorModel {
   const { defaultStorageService, networkMonitor, localizationService, undoRedoLogService, referencesManager } =
     Services;
@@ -73,14 +78,14 @@ function createModel(): ActivityIndicatorModel {
     model.offline = !model.online;
   }
 
-  function chooseText({ nextAutoSaveTime }: StorageActivityLevel, hasPending: boolean, leftOut?: LeftOut): string {
+  function chooseText({ nextAutoSaveTime }: StorageActivityLevel, hasPending: boolean, leftOut?: string): string {
     const { offline, savingChangesNow, hasUnsavedChanges, showAutoSaveDisabled, showAutoSaveTimer } = model;
     if (offline) return text('ui/saving-indicator/offline');
     if (savingChangesNow || (hasPending && hasUnsavedChanges)) return text('ui/saving-indicator/saving-changes-now');
     if (hasPending) return text('ui/saving-indicator/preparing-changes');
     if (!hasUnsavedChanges) {
       return leftOut
-        ? text('ui/saving-indicator/allElseSaved', { name: leftOut.name })
+        ? text('ui/saving-indicator/allElseSaved', { name: leftOut })
         : text('ui/saving-indicator/all-changes-saved');
     }
     if (showAutoSaveDisabled) return text('ui/saving-indicator/autoSaveDisabled');
@@ -98,7 +103,7 @@ function createModel(): ActivityIndicatorModel {
     const isSaving = activityLevel > 0;
     const isUnsaved = model.sceneSavedBefore && unsavedChangesCount > 0;
     const hasPending = pendingChangesCount > 0;
-    const leftOut = model.sceneSavedBefore ? findLeftOut() : undefined;
+    const leftOut = model.sceneSavedBefore ? nameLeftOut() : undefined;
     model.savingChangesNow = isSaving;
     model.hasUnsavedChanges = isUnsaved;
     model.showAutoSaveTimer = model.sceneSavedBefore && !isSaving;
