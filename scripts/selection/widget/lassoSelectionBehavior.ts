@@ -1,5 +1,6 @@
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
+import { openUnderPointer } from '../../ui/widgets/floating';
 
 const createOption = (name: string, mode: string, iconClass: string) => ({
   name,
@@ -12,6 +13,7 @@ const createOption = (name: string, mode: string, iconClass: string) => ({
 Services.behaviorsManager.registerBehavior('lassoSelectionBehavior', {
   dependencies: ['templatesManager'],
   attach(menu, templates) {
+    if (menu.parentElement) openUnderPointer(menu.parentElement, menu);
     const lassoOptions = [
       createOption(text('selection/lasso/full'), 'Full', 'crv-icon-fully-enclosed'),
       createOption(text('selection/lasso/partial'), 'Partial', 'crv-icon-partially-enclosed'),

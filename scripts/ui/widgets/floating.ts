@@ -80,6 +80,28 @@ export function closeWhenLeft(elements: readonly Element[], close: (byKey: boole
   };
 }
 
+/**
+ * Marks the element as open while the pointer is on it, which shows its list. A finger leaves whenever it is lifted: for
+ * that one the list stays until an entry is chosen, the button is tapped again, or something else is pressed.
+ */
+export function openUnderPointer(owner: HTMLElement, list: Element): void {
+  let stopWatching: (() => void) | undefined;
+  const close = () => {
+    stopWatching?.();
+    stopWatching = undefined;
+    owner.classList.remove('open');
+  };
+  owner.addEventListener('pointerenter', () => owner.classList.add('open'));
+  owner.addEventListener('pointerdown', ({ target }) => {
+    if (stopWatching && !(target instanceof Node && list.contains(target))) close();
+  });
+  owner.addEventListener('pointerleave', ({ pointerType }) => {
+    if (pointerType !== 'touch') close();
+    else if (owner.classList.contains('open')) stopWatching ??= closeWhenLeft([owner], close);
+  });
+  list.addEventListener('click', close);
+}
+
 /** The release of a key that a widget has used must not act as a hot key. */
 export function swallowKeyUp(key: string): void {
   const done = new AbortController();

@@ -4,7 +4,7 @@ import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { CameraCube } from '../../scene/camera/CameraCube';
 import type { CameraSide } from '../../scene/camera/cameraService';
-import { closeWhenLeft } from '../../ui/widgets/floating';
+import { openUnderPointer } from '../../ui/widgets/floating';
 import { type CameraOption, describeMode, describeProjection } from './cameraOptions';
 import { dragCamera } from './cubeDrag';
 import { ARROWS, type Arrow, CELLS, findNearestSide, followArrow } from './cubeSides';
@@ -23,12 +23,9 @@ const backwards = new Vector3();
 class ViewMenu<Id> {
   readonly #icon: Element | null;
   readonly #rows: [CameraOption<Id>, HTMLElement][];
-  readonly #button: HTMLElement;
   #active: Id | undefined;
-  #stopWatching: (() => void) | undefined;
 
   constructor(button: HTMLElement, options: CameraOption<Id>[], choose: (id: Id) => void) {
-    this.#button = button;
     this.#icon = button.firstElementChild;
     this.#rows = options.map((option) => {
       const row = Object.assign(document.createElement('button'), {
@@ -39,11 +36,11 @@ class ViewMenu<Id> {
       row.addEventListener('click', () => choose(option.id));
       return [option, row];
     });
-    button.addEventListener('pointerenter', () => button.classList.add('open'));
-    button.addEventListener('pointerleave', (event) => this.#followExit(event));
-    button.lastElementChild?.addEventListener('click', () => this.#close());
-    button.lastElementChild?.classList.add('dropdown-menu');
-    button.lastElementChild?.append(...this.#rows.map(([, row]) => row));
+    const list = button.lastElementChild;
+    if (!list) throw new Error('The button has no place for its menu.');
+    list.classList.add('dropdown-menu');
+    list.append(...this.#rows.map(([, row]) => row));
+    openUnderPointer(button, list);
   }
 
   show(active: Id): void {
@@ -53,21 +50,6 @@ class ViewMenu<Id> {
       row.classList.toggle('active', id === active);
       if (id === active) this.#icon?.setAttribute('class', iconClass);
     }
-  }
-
-  /** A finger leaves whenever it is lifted: its menu stays until an entry is chosen or something else is pressed. */
-  #followExit({ pointerType }: PointerEvent): void {
-    const list = this.#button.lastElementChild;
-    if (pointerType !== 'touch') this.#close();
-    else if (list && this.#button.classList.contains('open')) {
-      this.#stopWatching ??= closeWhenLeft([list], () => this.#close());
-    }
-  }
-
-  #close(): void {
-    this.#stopWatching?.();
-    this.#stopWatching = undefined;
-    this.#button.classList.remove('open');
   }
 }
 
