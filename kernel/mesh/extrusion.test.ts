@@ -14,6 +14,8 @@ import { makeGeometry, makeSoupMesh, solidOf } from '../../tests/kernel/meshes';
 import { makeQuadCube, prepareGeometry } from '../../tests/kernel/quadCube';
 import { boxSolid, startEngine } from '../../tests/kernel/solids';
 import { combineSolids } from '../base/solids/booleans';
+import { findHollow } from '../base/solids/hollow';
+import type { Triangles } from '../base/solids/triangles';
 import { PointTable } from '../base/weld';
 import { Geometry } from '../geometry/geometry';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
@@ -23,6 +25,7 @@ import { processContourHoleRelations } from '../profile/outlines/contourRelation
 import { rectangle2 } from '../profile/outlines/pathShapes';
 import { PATH_SCALE, type PathSet, pathArea } from '../profile/outlines/paths';
 import { ConeGeometry } from '../shapes/coneAndCylinder';
+import { hollowCrossedLayer } from './layers/hollowLayer';
 import { findLayerLimit, keepLayerInside } from './layers/layerLimit';
 import { extrudeWholeMeshManifold, type ThickMesh } from './layers/thickness';
 import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './paths/pathExtrusion';
@@ -102,6 +105,45 @@ test.each([
   expect(Math.max(...finTop) - Math.min(...finTop)).toBeCloseTo(width, 3);
 });
 
+const meshOf = ({ positions, triangles }: Triangles) => {
+  const faces = Array.from({ length: triangles.length / 3 }, (_, at) => [
+    ...triangles.subarray(at * 3, at * 3 + 3),
+    -1,
+  ]);
+  return makeGeometry([...positions], faces.flat());
+};
+
+test.each([
+  [
+    'beside a slot 3 mm from the edge',
+    'A_MINUS_B',
+    boxSolid([10, 3, -1], [50, 6, 11]),
+    60 * 40 * 10 - 40 * 3 * 10,
+    44 * 6 * 6,
+  ],
+  [
+    'beside a slot 1 mm from the edge',
+    'A_MINUS_B',
+    boxSolid([10, 1, -1], [50, 6, 11]),
+    60 * 40 * 10 - 40 * 5 * 10,
+    44 * 6 * 6,
+  ],
+  ['under a rod', 'UNION', boxSolid([30, 20, 5], [31, 21, 30]), 60 * 40 * 10 + 20, 0],
+] as const)(
+  'what has no room for two walls stays solid, and nothing else: %s',
+  async (_, operation, tool, whole, kept) => {
+    const engine = await startEngine();
+    const source = await meshOf(combineSolids(engine, boxSolid([0, 0, 0], [60, 40, 10]), tool, operation));
+    const { geo: thick } = (await extrudeWholeMeshManifold(source, { thickness: -2 })) as ThickMesh;
+    const held = thick.getVertices().subarray(source.getVertexAmount() * 3);
+    const free = held.slice();
+    await keepLayerInside(source, held, 2, {});
+    const layer = { source, thick, free, held, thickness: 2 };
+    const solid = solidOf(await hollowCrossedLayer(layer, async (wall) => findHollow(engine, wall)));
+    expect(solid).toMatchObject({ closed: true, volume: expect.closeTo(whole - 56 * 36 * 6 + kept, 2) });
+  },
+);
+
 test('a thin place between grooves that cross is told, though no vertex is near', async () => {
   const engine = await startEngine();
   const grooves = [boxSolid([20, 10.5, -1], [40, 21, 61]), boxSolid([-1, -1, 20], [61, 9.5, 40])];
@@ -109,11 +151,7 @@ test('a thin place between grooves that cross is told, though no vertex is near'
     (rest, groove) => combineSolids(engine, rest, groove, 'A_MINUS_B'),
     boxSolid([0, 0, 0], [60, 20, 60]),
   );
-  const faces = Array.from({ length: plate.triangles.length / 3 }, (_, at) => [
-    ...plate.triangles.subarray(at * 3, at * 3 + 3),
-    -1,
-  ]);
-  const geometry = await makeGeometry([...plate.positions], faces.flat());
+  const geometry = await meshOf(plate);
   const { geo } = (await extrudeWholeMeshManifold(geometry, { thickness: -2 })) as ThickMesh;
   const layer = geo.getVertices().subarray(geometry.getVertexAmount() * 3);
   expect(await keepLayerInside(geometry, layer, 2, {})).toBeCloseTo(0.25);

@@ -1,4 +1,6 @@
 import type { BooleanOperation } from '../../kernel/base/solids/booleans';
+import type { TracedTriangles } from '../../kernel/base/solids/triangles';
+import type { Wall } from '../../kernel/base/solids/walls';
 import { workerFailure } from '../../kernel/base/workerFailure';
 import type { CsgWorkerRequest, CsgWorkerResult, MeshRecord } from './contracts';
 
@@ -24,7 +26,7 @@ const EXCEPTIONS_PROBE = Uint8Array.from(
 );
 
 /** A worker that says once that it is ready, then answers one request at a time. */
-class BooleanWorker<Answer> {
+class BooleanWorker<Request, Answer> {
   readonly #worker: Worker;
   readonly #ready: Promise<unknown>;
   #fail: (error: Error) => void = () => {};
@@ -47,9 +49,9 @@ class BooleanWorker<Answer> {
     this.#fail(new Error('The boolean operation was stopped.'));
   }
 
-  protected async ask(request: CsgWorkerRequest): Promise<Answer> {
+  protected async ask(request: Request): Promise<Answer> {
     await this.#ready;
-    this.#worker.postMessage({ ...request, flat: true });
+    this.#worker.postMessage(request);
     return this.#nextMessage();
   }
 
@@ -62,13 +64,13 @@ class BooleanWorker<Answer> {
 }
 
 /** Takes closed operands only. */
-export class CsgModuleClient extends BooleanWorker<CsgWorkerResult<MeshRecord>> {
+export class CsgModuleClient extends BooleanWorker<CsgWorkerRequest, CsgWorkerResult<MeshRecord>> {
   constructor(private readonly setting: CsgSetting) {
     super(`${setting.folder}/app`);
   }
 
   async compute(mesh_a: MeshRecord, mesh_b: MeshRecord, operation: BooleanOperation): Promise<MeshRecord> {
-    const reply = await this.ask({ mesh_a, mesh_b, operation });
+    const reply = await this.ask({ mesh_a, mesh_b, operation, flat: true });
     if (reply.success && reply.method === 'manifold') return reply;
     if (reply.log) this.setting.log(reply.log);
     if (!reply.success) throw new Refusal(reply.error);
@@ -77,13 +79,24 @@ export class CsgModuleClient extends BooleanWorker<CsgWorkerResult<MeshRecord>> 
 }
 
 /** Heals its operands first. */
-export class CsgFallbackClient extends BooleanWorker<MeshRecord> {
+export class CsgFallbackClient extends BooleanWorker<CsgWorkerRequest, MeshRecord> {
   constructor({ folder }: CsgSetting) {
     super(`${folder}/${WebAssembly.validate(EXCEPTIONS_PROBE) ? 'csg' : 'csg-noexceptions'}`);
   }
 
   compute(mesh_a: MeshRecord, mesh_b: MeshRecord, operation: BooleanOperation): Promise<MeshRecord> {
-    return this.ask({ mesh_a, mesh_b, operation });
+    return this.ask({ mesh_a, mesh_b, operation, flat: true });
+  }
+}
+
+/** Finds what solids have inside of their walls. */
+export class HollowClient extends BooleanWorker<Wall, TracedTriangles> {
+  constructor(folder: string) {
+    super(`${folder}/hollow`);
+  }
+
+  compute(wall: Wall): Promise<TracedTriangles> {
+    return this.ask(wall);
   }
 }
 

@@ -5,11 +5,11 @@ import type { CsgWorkerRequest } from './contracts';
 import { buffersOf } from './core';
 
 /** Whatever goes wrong, at the start or in `answer`, becomes the worker's error event. */
-export async function serveBooleans(
+export async function serveBooleans<Request = CsgWorkerRequest>(
   greeting: object,
-  answer: (engine: BooleanEngine, request: CsgWorkerRequest) => object,
+  answer: (engine: BooleanEngine, request: Request) => object,
 ): Promise<void> {
-  const scope = workerScope<CsgWorkerRequest, object>();
+  const scope = workerScope<Request, object>();
   try {
     const engine = await loadEngine({ locateFile: () => new URL('manifold.wasm', location.href).href });
     engine.setup();

@@ -1,4 +1,5 @@
-import type { Manifold, ManifoldToplevel } from 'manifold-3d';
+import type { Manifold, ManifoldToplevel, Vec3 } from 'manifold-3d';
+import { countUp } from '../sorting';
 import { type TracedTriangles, triangleOf } from './triangles';
 
 /** The loaded module of `manifold-3d`, after its `setup`. */
@@ -46,31 +47,82 @@ function toEngine(engine: BooleanEngine, { positions, triangles, sources }: Trac
   return own(own(new engine.Manifold(mesh)).warpBatch((standIns) => standIns.set(lookUp(standIns, positions))));
 }
 
-function fromEngine(solid: Manifold, own: Own): TracedTriangles {
+function fromEngine(solid: Manifold, own: Own, idToNumber?: ReadonlyMap<number, number>): TracedTriangles {
   let truePositions = new Float64Array(0);
   const numbered = solid.warpBatch((positions) => {
     truePositions = positions.slice();
     writeStandIns(positions);
   });
-  const { vertProperties, triVerts, faceID } = own(numbered).getMesh();
+  const { vertProperties, triVerts, faceID, runIndex, runOriginalID } = own(numbered).getMesh();
+  for (const [run, id] of runOriginalID.entries()) {
+    const number = idToNumber?.get(id);
+    if (number !== undefined) faceID.fill(number, runIndex[run] / 3, runIndex[run + 1] / 3);
+  }
   return { positions: lookUp(vertProperties, truePositions), triangles: triVerts, sources: faceID };
 }
 
+function withOwner<Result>(work: (own: Own) => Result): Result {
+  const made: Manifold[] = [];
+  try {
+    return work((solid) => {
+      made.push(solid);
+      return solid;
+    });
+  } finally {
+    for (const solid of made) solid.delete();
+  }
+}
+
 /** One operation on two closed surfaces, exactly as they are. */
-export function runEngine(
+export const runEngine = (
   engine: BooleanEngine,
   subject: TracedTriangles,
   tool: TracedTriangles,
   operation: EngineOperation,
+): TracedTriangles =>
+  withOwner((own) => fromEngine(own(toEngine(engine, subject, own)[operation](toEngine(engine, tool, own))), own));
+
+/** The hull of some points, which belongs to one triangle. */
+export interface Hull {
+  points: Vec3[];
+  source: number;
+}
+
+/** Cuts solids and hulls, which may overlap, out of a closed surface. The solids lie side by side in one mesh. */
+export function cutOut(
+  engine: BooleanEngine,
+  subject: TracedTriangles,
+  solids: TracedTriangles,
+  hulls: readonly Hull[],
 ): TracedTriangles {
-  const made: Manifold[] = [];
-  const own: Own = (solid) => {
-    made.push(solid);
-    return solid;
-  };
-  try {
-    return fromEngine(own(toEngine(engine, subject, own)[operation](toEngine(engine, tool, own))), own);
-  } finally {
-    for (const solid of made) solid.delete();
-  }
+  // The engine takes triangles of one number for one flat face.
+  const firstOfSolids = subject.sources.length;
+  const firstOfHulls = firstOfSolids + solids.sources.length;
+  const numberToSource = new Uint32Array(firstOfHulls + hulls.length);
+  numberToSource.set(subject.sources);
+  numberToSource.set(solids.sources, firstOfSolids);
+  numberToSource.set(
+    hulls.map(({ source }) => source),
+    firstOfHulls,
+  );
+  const numbered = (mesh: TracedTriangles, from: number) => ({
+    ...mesh,
+    sources: countUp(from + mesh.sources.length).subarray(from),
+  });
+  const rest = withOwner((own) => {
+    const idToNumber = new Map<number, number>();
+    const tools = hulls.map(({ points }, at) => {
+      const hull = own(own(engine.Manifold.hull(points)).asOriginal());
+      idToNumber.set(hull.originalID(), firstOfHulls + at);
+      return hull;
+    });
+    // United with the solids, whose faces they often touch, they would spoil some.
+    let left = own(toEngine(engine, numbered(subject, 0), own).subtract(own(engine.Manifold.union(tools))));
+    if (solids.sources.length > 0) {
+      const parts = toEngine(engine, numbered(solids, firstOfSolids), own).decompose().map(own);
+      left = own(left.subtract(own(engine.Manifold.union(parts))));
+    }
+    return fromEngine(left, own, idToNumber);
+  });
+  return { ...rest, sources: rest.sources.map((number) => numberToSource[number]) };
 }

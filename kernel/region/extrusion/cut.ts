@@ -5,8 +5,9 @@ import type { BooleanOperation } from '../../base/solids/booleans';
 import { publish } from '../../base/utilities';
 import type { Geometry as Solid } from '../../geometry/contracts';
 import { Geometry } from '../../geometry/geometry';
-import { cornerCountOf, NO_ID } from '../../geometry/layout';
+import { NO_ID } from '../../geometry/layout';
 import { cornersOfFace } from '../../geometry/meshElements';
+import { type CutOperand, toOperand } from '../../mesh/cutOperands';
 import { FaceList, facesOfRegion } from '../../profile/fill/regionFaces';
 import type { IndexTriple } from '../../profile/fill/triangulate';
 import { groupOfFace, polygonOfFace } from '../elements';
@@ -14,15 +15,6 @@ import { allIds, flagsOf } from '../idLists';
 import { buildPrisms, type FaceExtrusionOptions } from './faceExtrusion';
 import type { PickedSurface } from './pickedSurface';
 import { findSeparateParts } from './separateParts';
-
-/** Triangles as the boolean workers take them; the material index names the face that each belongs to. */
-interface CutOperand {
-  vertices: Float64Array;
-  face_indices: Uint32Array;
-  material_index: Int32Array;
-  uv?: Float32Array;
-  color?: Float32Array;
-}
 
 export type CombineSolids = (a: CutOperand, b: CutOperand, operation: BooleanOperation) => Promise<CutOperand>;
 
@@ -32,30 +24,6 @@ interface CutResult {
   /** What is left of the moved faces. */
   faceIds: number[];
   statistics: { removedFaces: number; modifiedFaces: number; nonManifold: number };
-}
-
-const HALVES = [0, 1, 2, 0, 2, 3];
-
-function toOperand(geometry: Solid, faceIds: readonly number[], firstName: number): CutOperand {
-  const faces = geometry.getFaces();
-  const corners: number[] = [];
-  for (const face of faceIds) {
-    for (let at = 0; at < (cornerCountOf(faces, face) - 2) * 3; at++) corners.push(face * 4 + HALVES[at]);
-  }
-  const face_indices = new Uint32Array(corners.length).map((_, at) => faces[corners[at]]);
-  const gather = (values: Float32Array | null, owners: ArrayLike<number>, width: number) =>
-    values
-      ? new Float32Array(owners.length * width).map(
-          (_, at) => values[owners[Math.floor(at / width)] * width + (at % width)],
-        )
-      : undefined;
-  return {
-    vertices: geometry.getVertices().slice(),
-    face_indices,
-    material_index: new Int32Array(corners.length / 3).map((_, at) => firstName + (corners[at * 3] >> 2)),
-    uv: gather(geometry.areFaceUVsUsed() ? geometry.getFaceUVs() : null, corners, 2),
-    color: gather(geometry.areVertexColorsUsed() ? geometry.getVertexColors() : null, face_indices, 3),
-  };
 }
 
 /** Joins solids into one list, without the vertices that no triangle uses. */

@@ -3,6 +3,7 @@ import { unitOf } from '../../../kernel/base/units';
 import type { Geometry, Mesh, ProfileGeometry } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
+import { type FindHollow, hollowCrossedLayer } from '../../../kernel/mesh/layers/hollowLayer';
 import { findLayerLimit, keepLayerInside } from '../../../kernel/mesh/layers/layerLimit';
 import { extrudeWholeMeshManifold } from '../../../kernel/mesh/layers/thickness';
 import { mergeProfiles } from '../../../kernel/profile/editing/profileGroups';
@@ -15,12 +16,14 @@ import { PickedSurface } from '../../../kernel/region/extrusion/pickedSurface';
 import { splitVertices } from '../../../kernel/region/extrusion/vertexSplit';
 import { allIds, mergeIds } from '../../../kernel/region/idLists';
 import { copyWithoutLines } from '../../../kernel/region/subsets';
+import { HollowClient } from '../../../libs/carve/client';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
 import { cutWhereNeeded, drawAtDistance } from '../../edit/extrusion/extrudedSolids';
 import { type Slots, slotsOf } from '../../edit/objectContent';
 import type { RegionSelectionIds } from '../../history/capturedValues';
 import type { WorkProgress } from '../../tools/longWork';
+import { withWorker } from '../../tools/workerWork';
 
 export type ThicknessSettings = {
   thickness: number;
@@ -54,34 +57,56 @@ function layersOf(source: Geometry, thick: Geometry, { useMirroredThickness }: T
   );
 }
 
-/** False when a closed solid would be inside out. Thin parts of a thick body stay solid: the user is told. */
-async function fitWalls(source: Geometry, thick: Geometry, { settings, progress }: Thickening): Promise<boolean> {
+const findHollowInWorker =
+  (progress: WorkProgress): FindHollow =>
+  (wall) => {
+    const client = new HollowClient(Services.siteLoader.resolveDeploymentUrl('~currentDeployment/libs/carve'));
+    return withWorker(progress, client, () => client.compute(wall));
+  };
+
+/**
+ * The walls of a solid that they fit into; nothing where they would turn it inside out. Thin parts of a thick body stay
+ * solid: the user is told.
+ */
+async function fitWalls(source: Geometry, thick: Geometry, { settings, progress }: Thickening) {
   const thickness = Math.abs(settings.thickness);
   const layers = layersOf(source, thick, settings);
   const limits = layers.flatMap((layer) => findLayerLimit(source, layer) ?? []);
+  const free = layers[layers.length - 1].slice();
   let share = Math.min(1, ...limits);
   for (const layer of layers)
     share = Math.min(share, await keepLayerInside(source, layer, thickness, cancelOnly(progress)));
-  if (limits.length > 0) warnOfLimit('messages/addThickness/tooThick', share * thickness);
-  else if (share < 1) warnOfLimit('messages/addThickness/tightSpots', share * thickness);
-  return limits.length === 0;
+  if (limits.length > 0) {
+    warnOfLimit('messages/addThickness/tooThick', share * thickness);
+    return undefined;
+  }
+  if (share < 1) warnOfLimit('messages/addThickness/tightSpots', share * thickness);
+  if (settings.thickness > 0 || !source.isManifold()) return thick;
+  const layer = { source, thick, free, held: layers[layers.length - 1], thickness };
+  return hollowCrossedLayer(layer, findHollowInWorker(progress)).catch((error) => {
+    if (!(error instanceof Error)) throw error;
+    // Then its thin places are as solid as the layer can tell.
+    globalThis.skipAppLog(error.message);
+    return thick;
+  });
 }
 
 /** On a solid of several materials the new faces get one more. */
 export async function thickenSolid(source: Geometry, slots: Slots, { settings, progress }: Thickening) {
   const result = await extrudeWholeMeshManifold(source, settings, progress);
   if (typeof result === 'number') throw false;
-  if (!(await fitWalls(source, result.geo, { settings, progress }))) return undefined;
-  const mesh = new NewMesh(result.geo, []);
+  const geometry = await fitWalls(source, result.geo, { settings, progress });
+  if (!geometry) return undefined;
+  const mesh = new NewMesh(geometry, []);
   mesh.setMaterialMaps(slots.maps.slice());
   mesh.setMaterialColors(slots.colors.slice());
   mesh.setMaterialParameters(slots.parameters.slice());
-  const newFaces = allIds(result.geo.getFaceAmount()).slice(source.getFaceAmount());
+  const newFaces = allIds(geometry.getFaceAmount()).slice(source.getFaceAmount());
   if (mesh.getMaterialCount() > 1) mesh.convertSelectionIntoMaterial(newFaces, true);
-  await rebuildFromTopology(result.geo, mesh.getMaterialParameters());
+  await rebuildFromTopology(geometry, mesh.getMaterialParameters());
   if (result.hasDuplicatedVertices)
     Services.notificationsManager.info(text('messages/addThickness/duplicatedVertices'));
-  return { geometry: result.geo, slots: slotsOf(mesh) };
+  return { geometry, slots: slotsOf(mesh) };
 }
 
 export async function thickenRegion(
