@@ -19,7 +19,14 @@ const MIN_STEP = 0.1;
 /** What the form for a new project edits. */
 export interface NewProjectForm {
   name: string;
-  size: { value: number; min: number; max: number; externalMinMaxChangeHappened: Delegate };
+  size: {
+    value: number;
+    min: number;
+    max: number;
+    externalMinMaxChangeHappened: Delegate;
+    /** What it was before a coarse step raised it. */
+    raised?: { from: number; to: number };
+  };
   step: {
     decimal: number;
     step: number;
@@ -100,11 +107,15 @@ export function makeNewProjectForm(isFirst = false): NewProjectForm {
 const bound = (value: number, { min, max }: { min: number; max: number }) =>
   Math.min(max, Math.max(min, Number(value) || 0));
 
-/** Keeps size and step within their limits, and the grid at least two steps wide. */
+/**
+ * Keeps size and step within their limits, and the grid at least two steps wide. A size that was typed before its finer
+ * step holds again with that.
+ */
 export function boundGrid({ size, step }: Pick<NewProjectForm, 'size' | 'step'>): void {
-  const boundSize = bound(size.value, size);
+  const from = bound(size.value === size.raised?.to ? size.raised.from : size.value, size);
   step.value = bound(Math.max(MIN_STEP, step.value), step);
-  size.value = Math.max(boundSize, 2 * step.value);
+  size.value = Math.max(from, 2 * step.value);
+  size.raised = { from, to: size.value };
 }
 
 /** Shows the form's workspace in it, a moment after the last change; nothing while no form is open. */

@@ -128,6 +128,19 @@ test.each([
   expect([form.size.value, form.step.value]).toEqual([expectedSize, expectedStep]);
 });
 
+test('a small workspace can be typed before its step', () => {
+  const form = { size: { value: 60, min: 50, max: 1e6 }, step: { value: 50, min: 0.1, max: 1e5 } };
+  const change = () => {
+    boundGrid(form as unknown as NewProjectForm);
+    return form.size.value;
+  };
+  expect(change()).toBe(100);
+  form.step.value = 5;
+  expect(change()).toBe(60);
+  form.size.value = 80;
+  expect(change()).toBe(80);
+});
+
 test('an object’s changes go out in order, and those made meanwhile as one', async () => {
   const sent: ObjectChange[] = [];
   let pending = 0;

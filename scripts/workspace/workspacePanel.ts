@@ -52,6 +52,8 @@ function describeLocks() {
 }
 
 function describeValues(settings: GridSettings, units: Units) {
+  const size = toShownLength(settings.size, units);
+  const { min, max } = sizeLimits(units);
   return {
     changeUnits: String(units === 'in'),
     units,
@@ -62,7 +64,8 @@ function describeValues(settings: GridSettings, units: Units) {
     })),
     planeSetting: describePlanes(settings),
     gridSettings: {
-      size: { value: toShownLength(settings.size, units), ...sizeLimits(units) },
+      // A new project may begin with less than can be set here.
+      size: { value: size, min: Math.min(min, size), max },
       step: { value: toShownLength(settings.step, units), ...stepLimits(units) },
       viewports: { value: settings.viewports, min: 1, max: 4 },
       opacity: { value: Math.round(settings.opacity), min: 0, max: 100 },
