@@ -116,6 +116,17 @@ test('closing waits for an import that is under way; closing again asks whether 
   await expect.poll(() => bridge.quit).toHaveBeenCalledOnce();
 });
 
+test('closing takes the number that is being typed before it saves', async () => {
+  const field = document.body.appendChild(document.createElement('input'));
+  const savesBefore: number[] = [];
+  field.addEventListener('change', () => savesBefore.push(save.mock.calls.length));
+  field.focus();
+  close();
+  await expect.poll(() => bridge.quit).toHaveBeenCalledOnce();
+  expect([savesBefore, save.mock.calls.length]).toEqual([[0], 1]);
+  field.remove();
+});
+
 test('with nothing to save the program ends at once', async () => {
   level.unsavedChangesCount = 0;
   close();

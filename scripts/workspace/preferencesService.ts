@@ -175,7 +175,7 @@ class PreferencesPanel {
     this.#panel.hide();
   }
 
-  #keep(): void {
+  #keep(): boolean {
     const { corvanePluginService, defaultStorageService, eventManagerService, mainService } = Services;
     try {
       corvanePluginService.setPanelSettings(PANEL, { ...this.#preferences });
@@ -189,10 +189,12 @@ class PreferencesPanel {
         this.#isSavingChanged = false;
         eventManagerService.saveSettingsChanged();
       }
+      return true;
     } catch (error) {
       globalThis.reportAppError(error);
       const { notificationsManager, localizationService } = Services;
       notificationsManager.error(localizationService.tryResolveString('messages/settingsNotStored'));
+      return false;
     }
   }
 

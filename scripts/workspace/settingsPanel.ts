@@ -31,11 +31,11 @@ export class SettingsPanel<Model extends object, Settings extends object> {
   hasUnkeptEdits = false;
   readonly title: string;
   readonly #file: string;
-  readonly #keep: () => void;
+  readonly #keep: () => unknown;
   #panel: SidebarClient | undefined;
   #before: Settings | undefined;
 
-  constructor(id: string, titleKey: string, file: string, keep: () => void = () => {}) {
+  constructor(id: string, titleKey: string, file: string, keep: () => unknown = () => {}) {
     this.#file = file;
     this.#keep = keep;
     this.title = Services.localizationService.tryResolveString(titleKey);
@@ -76,12 +76,11 @@ export class SettingsPanel<Model extends object, Settings extends object> {
     this.isChanged = this.hasUnkeptEdits = true;
   }
 
-  /** Stores the edits, which are still to be applied or discarded. */
+  /** Stores the edits, which are still to be applied or discarded. Those that can't be stored are told with false. */
   keepEdits(): void {
     if (!this.model || !this.isChanged) return;
     this.isKept = true;
-    this.#keep();
-    this.hasUnkeptEdits = false;
+    this.hasUnkeptEdits = this.#keep() === false;
   }
 
   /** Takes over what was changed elsewhere: it is no edit of the panel's, and a discard leaves it. */

@@ -117,7 +117,9 @@ Services.addFactory('environmentService', [
       'environmentSettings',
       'tools/view/environmentSettings/text',
       'environmentSettings.html',
-      () => panel.model && keep(toEnvironment(panel.model)),
+      () => {
+        if (panel.model) keep(toEnvironment(panel.model));
+      },
     );
 
     function show(): void {
