@@ -61,7 +61,7 @@ test('enlarged to twice its size, the window shows every button of its headers, 
   expect(await findOverlaps('.header-project > *, .top-right-menus')).toEqual([]);
   expect(await findOverlaps('.scene-list-tools, #sidebar-wrapper-right > :last-child')).toEqual([]);
   await page.getByText('View', { exact: true }).hover();
-  const lastEntry = page.locator('.top-menu .menu-text:visible').last();
+  const lastEntry = page.locator('.top-menu .dropdown-menu .menu-text:visible').last();
   expect(await lastEntry.evaluate((entry) => entry.getBoundingClientRect().bottom)).toBeLessThan(449);
   await page.evaluate(() => Corvane.Services.saveScenesManagerService.openUIAtSidebar());
   expect(await endOf('.projects-bar .create-project:visible')).toBeLessThanOrEqual(575);
