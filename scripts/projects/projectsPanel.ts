@@ -257,10 +257,10 @@ export class ProjectsPanelModel {
   #delete = async (item: ProjectListItemModel): Promise<void> => {
     const { notificationsManager, dialogsHelper, localizationService } = Services;
     if (item.loaded) {
-      notificationsManager.info(`You are editing project ${item.name}right now`);
+      notificationsManager.info(`You are editing project ${item.name} right now`);
       return;
     }
-    const question = 'Are you sure you want delete saved object {{name}}?';
+    const question = 'Are you sure you want delete project {{name}}?';
     const message = localizationService.tryResolveTemplateString(question, { name: item.name });
     const isConfirmed = await dialogsHelper.confirmAction({ message }).catch(globalThis.reportAppError);
     if (!isConfirmed) return;

@@ -19,7 +19,7 @@ const byName = (one: SceneListRow, other: SceneListRow) => names.compare(one.nam
 
 /** The rows of the scene's objects, of which only those in view stand in the page. */
 export class SceneList {
-  readonly emptySceneMessage = text('scene/emptyScene');
+  emptySceneMessage = text('scene/emptyScene');
   readonly orders = ORDERS.map((value) => ({
     value,
     label: text(`scene/sort/${value}`),
@@ -145,6 +145,7 @@ export class SceneList {
     if (this.sortValue === 'reverseAlphabetically') rows.reverse();
     this.objects = rows;
     this.totalObjectsCount = rows.length;
+    this.emptySceneMessage = this.#rows.size ? text('projects/objects/nothingFound') : text('scene/emptyScene');
     this.highlightRows();
     if (toTop) this.#element?.scrollTo({ top: 0 });
     this.#showRowsInView();

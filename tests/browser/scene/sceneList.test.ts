@@ -52,6 +52,8 @@ test('the list orders, finds and counts the objects', async () => {
   await page.locator('.scene-list-search input').pressSequentially('EA');
   await expect.poll(readNames).toEqual(['beam']);
   expect(await page.locator('.scene-list-count').innerText()).toBe('0 / 1');
+  await page.locator('.scene-list-search input').pressSequentially('x');
+  await page.getByText('No object is found by these words').waitFor();
   await page.locator('.scene-list-header .crv-icon-search').click();
   await expect.poll(readNames).toHaveLength(3);
 });
