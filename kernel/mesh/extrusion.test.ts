@@ -13,6 +13,7 @@ import { describe, expect, test } from 'vitest';
 import { makeGeometry, makeSoupMesh, solidOf } from '../../tests/kernel/meshes';
 import { makeQuadCube, prepareGeometry } from '../../tests/kernel/quadCube';
 import { boxSolid, startEngine } from '../../tests/kernel/solids';
+import { pickTreeOf } from '../base/pickTree';
 import { combineSolids } from '../base/solids/booleans';
 import { findHollow } from '../base/solids/hollow';
 import type { Triangles } from '../base/solids/triangles';
@@ -194,6 +195,22 @@ test.each([3, -3])('all walls of a hollow cone are as thick as was asked: %s', a
     const height = (id: number) => corner.fromArray(geo.getVertices(), id * 3).dot(normal);
     expect(height(cone.getVertexAmount() + vertex) - height(vertex)).toBeCloseTo(thickness, 6);
   }
+});
+
+test('the layer of a rim that was meshed on a grid lies evenly off it', async () => {
+  const { Manifold } = await startEngine();
+  const depthInDisc = ([x, y, z]: number[]) => Math.min(8 - Math.hypot(x, y), 2.5 - Math.abs(z));
+  const disc = Manifold.levelSet(depthInDisc, { min: [-9, -9, -3.5], max: [9, 9, 3.5] }, 0.8, 0, 0.04);
+  const { vertProperties, triVerts } = disc.getMesh();
+  disc.delete();
+  const source = await meshOf({ positions: Float64Array.from(vertProperties), triangles: triVerts });
+  const { geo } = (await extrudeWholeMeshManifold(source, { thickness: 2 })) as ThickMesh;
+  const distances = Array.from({ length: source.getVertexAmount() }, (_, vertex) => {
+    const place = new Vector3().fromArray(geo.getVertices(), (source.getVertexAmount() + vertex) * 3);
+    return pickTreeOf(source).closestPointToPoint(place)?.distance ?? 0;
+  });
+  expect(Math.min(...distances)).toBeGreaterThan(1.99);
+  expect(Math.max(...distances)).toBeLessThan(2.2);
 });
 
 test.each([2, -2])('bodies that stick in each other get the walls that each has alone: %s', async (thickness) => {

@@ -17,12 +17,23 @@ const OWN_FACES = 1e-3;
 const FIRST_STEP = 0.01;
 /** In thicknesses: no corner of a layer that follows its faces is further from them; that of a box has 1.7. */
 const FURTHEST_CORNER = 2;
+/** In thicknesses: a longer way leads off an edge. */
+const CORNER = 1.01;
+/** In thicknesses: so far may the small faces of a frayed rim stand out or back. */
+const UNEVEN = 0.05;
+/** Of a vertex's bend: two neighbours on its rim have more, and those of a tip less. */
+const RIM_BEND = 0.25;
+/** Of a distance: rounding errors stay below. */
+const MISS = 1e-3;
+/** Beside a bump the surface may be near, and a way that was made much longer would lead past it. */
+const LARGEST_STEP = 1.2;
 /** The cosine between normals of one side. */
 const SAME_SIDE = 1 - 1e-6;
 
 const origin = new Vector3();
 const moved = new Vector3();
 const normal = new Vector3();
+const corner = new Vector3();
 const sum = new Vector3();
 const way = new Vector3();
 const rest = new Vector3();
@@ -90,8 +101,58 @@ export class LayerWays {
     if (way.length() > FURTHEST_CORNER * Math.abs(thickness)) {
       const sides = this.#listSides(vertex);
       if (this.#isLost(vertex, sides)) this.#takeShortWay(vertex, sides);
-    }
+    } else if (thickness > 0 && way.length() > CORNER * thickness && this.#isFrayed(vertex)) this.#endAtDistance();
     return moved.copy(origin).add(way);
+  }
+
+  /** Whether the vertex lies on a rim that a grid has broken into small faces, each of which looks elsewhere. */
+  #isFrayed(vertex: number): boolean {
+    const [vertices, thickness] = [this.#source.getVertices(), this.#thickness];
+    const neighbours = this.#listNeighbours(vertex);
+    const areNear = neighbours.every(
+      (neighbour) => corner.fromArray(vertices, neighbour * 3).distanceTo(origin) < thickness,
+    );
+    if (!areNear) return false;
+    const bend = this.#measureBend(vertex) * RIM_BEND;
+    if (neighbours.filter((neighbour) => this.#measureBend(neighbour) > bend).length < 2) return false;
+    return neighbours.some((neighbour) => {
+      corner.fromArray(vertices, neighbour * 3).sub(origin);
+      return this.#facesOf(neighbour).some((face) => {
+        normal.fromArray(this.#source.getFaceNormals(), face * 3);
+        const depth = normal.dot(corner);
+        return depth > -UNEVEN * thickness && normal.dot(way) > (thickness + Math.max(0, depth)) * (1 + MISS);
+      });
+    });
+  }
+
+  #facesOf(vertex: number): number[] {
+    const [start, count] = this.#source.getVertexFaceStartCount().subarray(vertex * 2, vertex * 2 + 2);
+    return Array.from(this.#source.getVertexFaceIds().subarray(start, start + count));
+  }
+
+  #listNeighbours(vertex: number): number[] {
+    const corners = this.#facesOf(vertex).flatMap((face) => [
+      ...this.#source.getFaces().subarray(face * 4, face * 4 + 4),
+    ]);
+    return [...new Set(corners)].filter((other) => other >= 0 && other !== vertex);
+  }
+
+  /** 0 where the faces around a vertex lie in a plane, and 1 at most. */
+  #measureBend(vertex: number): number {
+    const faces = this.#facesOf(vertex);
+    sum.set(0, 0, 0);
+    for (const face of faces) sum.add(normal.fromArray(this.#source.getFaceNormals(), face * 3));
+    return 1 - sum.length() / faces.length;
+  }
+
+  /** Shortens the way until the layer is as far from the surface as it should be. */
+  #endAtDistance(): void {
+    way.setLength(this.#thickness);
+    for (let round = 0; round < ROUNDS; round++) {
+      const missing = this.#thickness / this.#findNearest(1);
+      if (missing < 1 + MISS) return;
+      way.multiplyScalar(Math.min(missing, LARGEST_STEP));
+    }
   }
 
   /** Where the faces around a vertex look; those of one side, which may be any number, count once. */
