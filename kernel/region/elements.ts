@@ -10,11 +10,11 @@ import type {
   ProfileSpline,
   SceneObject,
 } from '../geometry/contracts';
-import { hiddenPartsOf } from '../geometry/group';
 import { IN_EDGE, NO_ID, NUMBERS_PER_EDGE, polygonsAndGroupsOf } from '../geometry/layout';
 import { edgeIdsOfFace, endsOfEdge, isOpenEdge, placeInScene } from '../geometry/meshElements';
 import { pointToLineDistance } from '../mesh/orientation';
 import type { PrimitiveKind } from '../profile/primitivePaths';
+import { closedPartsOf } from '../scene/partTree';
 import { allIds } from './idLists';
 
 /** What a sketch is made of, in the order in which its lists are kept everywhere. */
@@ -84,12 +84,12 @@ export const isVertexSelected = ({ geometry }: SceneObject, vertex: number): boo
     ? geometry.getVertexSelectionFlags()[vertex] > 0
     : geometry.getVertices()[vertex]?._selected === true;
 
-/** The edges that lack a face on one side or both, without those of hidden parts. */
+/** The edges that lack a face on one side or both, without those of hidden and locked parts. */
 export function findLooseEdges(geometry: Geometry): number[] {
-  const hidden = new Set(hiddenPartsOf(geometry));
-  const isHidden = (edge: number) =>
-    facesOfEdge(geometry, edge).some((face) => hidden.has(groupOfFace(geometry, face)));
-  return allIds(geometry.getEdgeAmount()).filter((edge) => isOpenEdge(geometry, edge) && !isHidden(edge));
+  const closed = closedPartsOf(geometry);
+  const isClosed = (edge: number) =>
+    facesOfEdge(geometry, edge).some((face) => closed.has(groupOfFace(geometry, face)));
+  return allIds(geometry.getEdgeAmount()).filter((edge) => isOpenEdge(geometry, edge) && !isClosed(edge));
 }
 
 function findNearest(ids: Ids, limit: number, measure: (id: number) => number): number {

@@ -58,38 +58,69 @@ export function partIdsOf(node: Group, filter: (part: Group) => boolean = () => 
   return ids;
 }
 
-/** The faces of the parts that are drawn; undefined when that is all of them. */
-export function listDrawnFaces(geometry: Geometry): number[] | undefined {
-  const hidden = new Set(hiddenPartsOf(geometry));
-  if (hidden.size === 0) return undefined;
+/** Parts that stay as they are while others are worked on: hidden ones, which nobody would see change, and locked ones. */
+export function closedPartsOf(geometry: Geometry): Set<number> {
+  const closed = new Set(hiddenPartsOf(geometry));
+  const root = geometry._groupObject;
+  if (root && !root._locked) for (const id of partIdsOf(root, ({ _locked }) => _locked)) closed.add(id);
+  return closed;
+}
+
+function keepFacesBeside(geometry: Geometry, faces: Uint32Array, parts: ReadonlySet<number>): Uint32Array {
+  if (parts.size === 0) return faces;
   const groups = polygonsAndGroupsOf(geometry);
-  const drawn: number[] = [];
-  for (let face = 0; face < geometry.getFaceAmount(); face++) if (!hidden.has(groups[face * 2 + 1])) drawn.push(face);
-  return drawn;
+  return faces.filter((face) => !parts.has(groups[face * 2 + 1]));
 }
 
 /** Without those of parts that are hidden. */
-export function keepDrawnFaces(geometry: Geometry, faces: Uint32Array): Uint32Array {
-  const hidden = new Set(hiddenPartsOf(geometry));
-  if (hidden.size === 0) return faces;
+export const keepDrawnFaces = (geometry: Geometry, faces: Uint32Array): Uint32Array =>
+  keepFacesBeside(geometry, faces, new Set(hiddenPartsOf(geometry)));
+
+/** Without those of parts that are hidden or locked. */
+export const keepFreeFaces = (geometry: Geometry, faces: Uint32Array): Uint32Array =>
+  keepFacesBeside(geometry, faces, closedPartsOf(geometry));
+
+export const isFreeFace = (geometry: Geometry, face: number): boolean =>
+  !closedPartsOf(geometry).has(polygonsAndGroupsOf(geometry)[face * 2 + 1]);
+
+/** The faces of the parts that are neither hidden nor locked; undefined when that is all of them. */
+export function listFreeFaces(geometry: Geometry): number[] | undefined {
+  const closed = closedPartsOf(geometry);
+  if (closed.size === 0) return undefined;
   const groups = polygonsAndGroupsOf(geometry);
-  return faces.filter((face) => !hidden.has(groups[face * 2 + 1]));
+  const free: number[] = [];
+  for (let face = 0; face < geometry.getFaceAmount(); face++) if (!closed.has(groups[face * 2 + 1])) free.push(face);
+  return free;
 }
 
-/** As `listDrawnFaces`, for the vertices. */
-export function listDrawnVertices(geometry: Geometry): number[] | undefined {
-  const drawnFaces = listDrawnFaces(geometry);
-  if (!drawnFaces) return undefined;
+/** As `listFreeFaces`, for the vertices. */
+export function listFreeVertices(geometry: Geometry): number[] | undefined {
+  const freeFaces = listFreeFaces(geometry);
+  if (!freeFaces) return undefined;
   const faces = geometry.getFaces();
-  const isDrawn = new Uint8Array(geometry.getVertexAmount());
-  for (const face of drawnFaces) {
+  const isFree = new Uint8Array(geometry.getVertexAmount());
+  for (const face of freeFaces) {
     const first = face * NUMBERS_PER_FACE;
-    for (let corner = 0; corner < cornerCountOf(faces, face); corner++) isDrawn[faces[first + corner]] = 1;
+    for (let corner = 0; corner < cornerCountOf(faces, face); corner++) isFree[faces[first + corner]] = 1;
   }
-  const drawn: number[] = [];
-  for (let vertex = 0; vertex < isDrawn.length; vertex++) if (isDrawn[vertex]) drawn.push(vertex);
-  return drawn;
+  const free: number[] = [];
+  for (let vertex = 0; vertex < isFree.length; vertex++) if (isFree[vertex]) free.push(vertex);
+  return free;
 }
+
+/** What can be picked of a solid, by the kind of element; undefined when that is all of it. */
+export const LISTS_OF_FREE = {
+  face: listFreeFaces,
+  polygon(geometry: Geometry) {
+    const faces = listFreeFaces(geometry);
+    return faces && geometry.polygonsFromFaces(faces);
+  },
+  edge(geometry: Geometry) {
+    const faces = listFreeFaces(geometry);
+    return faces && geometry.edgesFromFaces(faces);
+  },
+  vertex: listFreeVertices,
+};
 
 function listNodes(root: Group): Group[] {
   const nodes: Group[] = [];

@@ -3,7 +3,6 @@ import { describe, expect, test, vi } from 'vitest';
 import { makeBox, makeGeometry, prepare } from '../../tests/kernel/meshes';
 import { type Offset, pointerAt, SculptStudio } from '../../tests/kernel/sculptStudio';
 import { checkSolid } from '../base/solidCheck';
-import { showNode } from '../scene/partTree';
 import { SphereGeometry } from '../shapes/sphere';
 import { addAlpha } from './alphaStamps';
 import type { BrushName } from './brushManager';
@@ -94,15 +93,18 @@ describe('one stamp of radius 10 on a sheet', () => {
   });
 });
 
-test('a hidden part in front of the others is neither hit nor moved', async () => {
+test.each([
+  ['hidden', { _visible: false }, true],
+  ['locked', { _locked: true }, false],
+])('a %s part in front of the others is not moved', async (_, state, isHitThrough) => {
   const square = (height: number) => [-3, -3, height, 3, -3, height, 3, 3, height, -3, 3, height];
   const geometry = await makeGeometry([...square(1), ...square(0)], [0, 1, 2, 3, 4, 5, 6, 7], [0, 1, 1, 0]);
   geometry._groupObject.populateChildrenFromIndex(1);
-  showNode(geometry._groupObject._children[1], false);
+  Object.assign(geometry._groupObject._children[1], state);
   stampOnce(new SculptStudio(geometry, 100), 'BRUSH', {}, { _clay: false });
   const heights = Array.from(geometry.getVertices()).filter((_, at) => at % 3 === 2);
   expect(heights.slice(0, 4)).toEqual([1, 1, 1, 1]);
-  expect(Math.min(...heights.slice(4))).toBeGreaterThan(0);
+  expect(Math.min(...heights.slice(4)) > 0).toBe(isHitThrough);
 });
 
 test('stamps follow the way of the pointer, or the clock when asked to', async () => {

@@ -3,7 +3,7 @@ import { THREEkv } from '../base/namespace';
 import type { Geometry, Mesh } from '../geometry/contracts';
 import { cornerCountOf, NUMBERS_PER_FACE } from '../geometry/layout';
 import { intersectionRayTriangle, mirrorPoint } from '../mesh/triangleIntersections';
-import { keepDrawnFaces } from '../scene/partTree';
+import { isFreeFace, keepDrawnFaces, keepFreeFaces } from '../scene/partTree';
 import { ALPHAS, type AlphaStamp, addAlpha, onLoadAlphaBrushImage } from './alphaStamps';
 import type { SculptScene } from './sculptScene';
 import { SculptUtils } from './sculptUtils';
@@ -118,6 +118,7 @@ export class Picking {
       this._pickedFace = face;
     }
     if (this._pickedFace < 0) return false;
+    if (!isFreeFace(geometry, this._pickedFace)) return this.#miss();
     this._mesh = mesh;
     this._interPoint.copy(start).addScaledVector(this._eyeDir, least);
     this.updateLocalAndWorldRadius2();
@@ -137,7 +138,7 @@ export class Picking {
     const faces = octree.intersectSphere(this._interPoint, radius2, octree._leavesUpdate);
     this._pickedVertices = keepInsideSphere(
       geometry,
-      vertexData.getVerticesFromFaces(keepDrawnFaces(geometry, faces)),
+      vertexData.getVerticesFromFaces(keepFreeFaces(geometry, faces)),
       this._interPoint,
       radius2,
     );

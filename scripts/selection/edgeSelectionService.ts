@@ -22,7 +22,7 @@ import {
   inLoopOrder,
   thinOut,
 } from '../../kernel/region/loops';
-import { listDrawnFaces } from '../../kernel/scene/partTree';
+import { LISTS_OF_FREE } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import { warn } from '../core/texts';
 import type { RegionSelectionToolMode } from '../tools/regionPickingModes';
@@ -144,10 +144,7 @@ const picked = new PickedElements<SceneObject>({
     isMesh(object)
       ? [object.geometry.getEdgeAmount(), 0, 0]
       : mapLineKinds((kind) => linesOf(object.geometry, kind).length),
-  drawn(geometry) {
-    const faces = listDrawnFaces(geometry);
-    return faces && geometry.edgesFromFaces(faces);
-  },
+  free: LISTS_OF_FREE.edge,
   mark(object, draft) {
     if (isMesh(object)) measureEdges(object.geometry, draft);
     else measureLines(object.geometry, draft);

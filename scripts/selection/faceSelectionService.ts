@@ -1,7 +1,7 @@
 import type { Mesh } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
 import { findFaceLoop, isQuad, type Loop, thinOut } from '../../kernel/region/loops';
-import { listDrawnFaces } from '../../kernel/scene/partTree';
+import { LISTS_OF_FREE } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import { warn } from '../core/texts';
 import type { RegionSelectionToolMode } from '../tools/regionPickingModes';
@@ -81,7 +81,7 @@ const picked = new PickedElements<Mesh>({
   accepts: isMesh,
   lists: () => [pickedIds()],
   amounts: ({ geometry }) => [geometry.getFaceAmount()],
-  drawn: listDrawnFaces,
+  free: LISTS_OF_FREE.face,
   mark(mesh, draft) {
     const normals = mesh.geometry.getFaceNormals();
     for (const face of pickedIds()) {

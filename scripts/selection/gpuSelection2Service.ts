@@ -12,7 +12,7 @@ import {
 } from '../../kernel/region/colorIds';
 import { allLineIds, listLines, readEdge, segmentsOfLine } from '../../kernel/region/elements';
 import { allIds } from '../../kernel/region/idLists';
-import { listDrawnFaces, listDrawnVertices } from '../../kernel/scene/partTree';
+import { LISTS_OF_FREE, listFreeVertices } from '../../kernel/scene/partTree';
 import { gatherTriples } from '../../kernel/sculpt/vertexLists';
 import { Services } from '../core/services';
 import type { RegionPickingModeName } from '../tools/regionPickingModes';
@@ -63,8 +63,7 @@ function addLines(scene: PickingScene, profile: Profile, idOf: (line: number) =>
 
 function addEdges(scene: PickingScene, mesh: Mesh): void {
   const { geometry } = mesh;
-  const drawnFaces = listDrawnFaces(geometry);
-  const edges = drawnFaces ? geometry.edgesFromFaces(drawnFaces) : allIds(geometry.getEdgeAmount());
+  const edges = LISTS_OF_FREE.edge(geometry) ?? allIds(geometry.getEdgeAmount());
   const vertices = geometry.getVertices();
   const ends = new Float32Array(edges.length * 6);
   for (let end = 0; end < ends.length / 3; end++) {
@@ -80,7 +79,7 @@ function addVertices(scene: PickingScene, object: SceneObject): void {
     ? geometry.getVertices()
     : geometry.getVertices().flatMap(({ x, y, z }) => [x, y, z]);
   const size = geometry.isMesh() ? POINT_SIZE.mesh : POINT_SIZE.profile;
-  const vertices = (geometry.isMesh() && listDrawnVertices(geometry)) || allIds(points.length / 3);
+  const vertices = (geometry.isMesh() && listFreeVertices(geometry)) || allIds(points.length / 3);
   scene.addPoints(object, new Float32Array(gatherTriples(points, vertices)), colorElements(vertices, 1), size);
 }
 

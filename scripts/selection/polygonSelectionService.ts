@@ -3,7 +3,7 @@ import { isMesh } from '../../kernel/geometry/isMesh';
 import { findAdjacentFaces, findAdjacentFacesBasedOnAngle } from '../../kernel/mesh/faceAdjacency';
 import { polygonOfFace } from '../../kernel/region/elements';
 import { forEachListed } from '../../kernel/region/idLists';
-import { listDrawnFaces } from '../../kernel/scene/partTree';
+import { LISTS_OF_FREE } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import type { RegionSelectionToolMode } from '../tools/regionPickingModes';
 import { PickedElements } from './regions/pickedElements';
@@ -71,10 +71,7 @@ const picked = new PickedElements<Mesh>({
   accepts: isMesh,
   lists: () => [pickedIds()],
   amounts: ({ geometry }) => [geometry.getPolygonAmount()],
-  drawn(geometry) {
-    const faces = listDrawnFaces(geometry);
-    return faces && geometry.polygonsFromFaces(faces);
-  },
+  free: LISTS_OF_FREE.polygon,
   mark(mesh, draft) {
     const { geometry } = mesh;
     const [startCount, vertexIds] = [geometry.getPolygonVertexStartCount(), geometry.getPolygonVertexIds()];

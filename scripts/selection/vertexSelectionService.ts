@@ -15,7 +15,7 @@ import {
 } from '../../kernel/region/elements';
 import { forEachListed, mergeIds } from '../../kernel/region/idLists';
 import { findSketchVertexLoop, thinOut } from '../../kernel/region/loops';
-import { listDrawnVertices } from '../../kernel/scene/partTree';
+import { LISTS_OF_FREE } from '../../kernel/scene/partTree';
 import { Services } from '../core/services';
 import type { RegionSelectionToolMode } from '../tools/regionPickingModes';
 import type { LoopOrRingSelectionData } from './faceSelectionService';
@@ -137,7 +137,7 @@ const picked = new PickedElements<SceneObject>({
   accepts: isAnyObject,
   lists: () => [pickedIds()],
   amounts: ({ geometry }) => [geometry.getVertexAmount()],
-  drawn: listDrawnVertices,
+  free: LISTS_OF_FREE.vertex,
   mark({ geometry }, draft) {
     for (const vertex of pickedIds()) draft.addVertex(vertex);
     if (geometry.isMesh()) {

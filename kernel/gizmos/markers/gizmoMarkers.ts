@@ -21,7 +21,7 @@ import { HiddenObject3D } from '../../geometry/hiddenObject3D';
 import { readVertex } from '../../geometry/meshElements';
 import { isVertexSelected } from '../../region/elements';
 import { helperSizeFactor, markerScale } from '../../scene/markerScale';
-import { listDrawnVertices } from '../../scene/partTree';
+import { listFreeVertices } from '../../scene/partTree';
 import type { Viewport } from '../../scene/viewport';
 import type { InteractionParameters } from '../interactionParameters';
 import { createRegionParameters, type RegionParameters } from '../regionParameters';
@@ -135,7 +135,7 @@ export abstract class GizmoMarkers extends HiddenObject3D {
       if (tutorialIds[vertex] && isSelected === tutorialDeselects) return tutorialColor(tutorialDeselects);
       return isSelected ? SELECTION_COLOR : VERTEX_COLOR;
     });
-    this._vertexPoints.keepOnly(!onlySelected && geometry.isMesh() ? listDrawnVertices(geometry) : undefined);
+    this._vertexPoints.keepOnly(!onlySelected && geometry.isMesh() ? listFreeVertices(geometry) : undefined);
     this._vertexPoints.userData.relatedObjectUUID = object.uuid;
     this.updateCamera();
   }

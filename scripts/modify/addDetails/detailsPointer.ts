@@ -3,6 +3,7 @@ import type { DetailHit, DetailHits, FurtherHits } from '../../../kernel/details
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Profile } from '../../../kernel/geometry/profile';
+import { isFreeFace } from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 import { listVisibleObjects } from '../../scene/objects/visibleObjects';
@@ -17,6 +18,9 @@ import { isOnTaughtDetail, readTaughtAction, type TaughtAction } from './detailL
 
 const cast = (event: PointerLike, targets: Parameters<typeof Services.threejsService.getIntersects>[1]) =>
   Services.threejsService.getIntersects(event, targets, false) as DetailHit[];
+
+const isOnLockedPart = (object: SceneObject, [hit]: readonly DetailHit[]): boolean =>
+  isMesh(object) && typeof hit?.faceIndex === 'number' && !isFreeFace(object.geometry, hit.faceIndex);
 
 const isMissed = (hits: DetailHits) => Object.values(hits).every((list) => !list || list.length === 0);
 
@@ -46,7 +50,9 @@ export class DetailsPointer {
     this.detach = Services.interactionService.attachToolFilters({
       mousedown: (event, context) => this.#press(event, context),
       mousemove: (event) => {
-        if (surroundings.isReady()) details.hover(this.#findHits(event));
+        if (!surroundings.isReady()) return;
+        const hits = this.#findHits(event);
+        details.hover(isOnLockedPart(surroundings.object, hits.object) ? { object: [] } : hits);
       },
       mouseout: () => details.hover({ object: [] }),
     });
@@ -70,9 +76,14 @@ export class DetailsPointer {
   }
 
   #press(event: PointerLike, context: InteractionFilterContext): void {
-    const { isReady, pressed } = this.#surroundings;
+    const { object, isReady, pressed } = this.#surroundings;
     const found = isReady() ? this.#findHits(event) : { object: [] };
-    const taught = isTutorialPlaying() ? readTaughtAction(this.#surroundings.object) : undefined;
+    if (isOnLockedPart(object, found.object)) {
+      warn('scene/selectLockedObject');
+      context.markEventHandled();
+      return;
+    }
+    const taught = isTutorialPlaying() ? readTaughtAction(object) : undefined;
     if (isMissed(found) && !(taught?.kind === 'click' && isOnMark(event, taught))) {
       context.invokeLayerFilter('CAMERA', 'mousedown', event, true);
       return;

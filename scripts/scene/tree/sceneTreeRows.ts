@@ -2,7 +2,7 @@ import type { Group, Mesh, SceneObject } from '../../../kernel/geometry/contract
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import {
   isolateNode,
-  listDrawnVertices,
+  listFreeVertices,
   lockNode,
   partIdsOf,
   selectNode,
@@ -56,7 +56,7 @@ function clearRegions(): void {
   if (Services.regionSelectionService.hasSelection()) Services.regionSelectionService.deselectRegions();
 }
 
-/** Nothing stays picked that has been hidden, and no part that has been locked: the next Delete would take it unseen. */
+/** Nothing stays picked that has been hidden or locked: the next Delete would take it unseen. */
 function releaseParts(mesh: Mesh, node: Group): void {
   const { partSelectionService, regionSelectionService, mainService } = Services;
   if (regionSelectionService.getSelectionContainer() !== mesh) return;
@@ -64,9 +64,9 @@ function releaseParts(mesh: Mesh, node: Group): void {
   if (released.length === 0) return;
   selectNode(node, false);
   partSelectionService.deselectPartsByIds(released);
-  const drawn = listDrawnVertices(mesh.geometry);
-  if (!drawn) return;
-  const known = new Set(drawn);
+  const free = listFreeVertices(mesh.geometry);
+  if (!free) return;
+  const known = new Set(free);
   const { _verticesToTransform: picked } = mainService.getTransformations()._regionParameters;
   if (picked.some((vertex) => !known.has(vertex))) clearRegions();
 }

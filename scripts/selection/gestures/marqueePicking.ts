@@ -3,7 +3,7 @@ import type { Mesh, Profile, SceneObject } from '../../../kernel/geometry/contra
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { FrustumTest } from '../../../kernel/region/frustum';
 import { allIds } from '../../../kernel/region/idLists';
-import { listDrawnFaces } from '../../../kernel/scene/partTree';
+import { listFreeFaces } from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
 import { changeSelection } from '../../history/selectionStep';
 import type { ProfileHits } from '../frustumSelectionService';
@@ -55,7 +55,7 @@ function pickLines(profile: Profile, hits: ProfileHits, stroke: Stroke): void {
 
 function pickFaces(mesh: Mesh, picked: PickedFaces, stroke: Stroke): void {
   const { corners, deselect, multi, shift } = stroke;
-  const listFaces = () => listDrawnFaces(mesh.geometry) ?? allIds(mesh.geometry.getFaceAmount());
+  const listFaces = () => listFreeFaces(mesh.geometry) ?? allIds(mesh.geometry.getFaceAmount());
   const faces = THREEkv.RENDERING_MODE === 'wireframe' ? listFaces() : picked[mesh.uuid];
   const keys = [isWindow(stroke), deselect, multi, shift] as const;
   changeSelection('selectionUpdate', () =>

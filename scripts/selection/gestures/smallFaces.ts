@@ -3,7 +3,7 @@ import type { Mesh } from '../../../kernel/geometry/contracts';
 import { readIdAt } from '../../../kernel/region/colorIds';
 import { allIds } from '../../../kernel/region/idLists';
 import { findTinyFaces } from '../../../kernel/region/tinyFaces';
-import { listDrawnFaces } from '../../../kernel/scene/partTree';
+import { listFreeFaces } from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
 import type { Corners } from '../frustumSelectionService';
 import { measureRectangle } from './pickingScene';
@@ -41,5 +41,5 @@ export function findSmallFaces(mesh: Mesh, corners: Corners, pixels: Uint8Array,
     ...measureRectangle(...corners),
     faceAt,
   };
-  return findTinyFaces(surface, listDrawnFaces(geometry) ?? allIds(amount));
+  return findTinyFaces(surface, listFreeFaces(geometry) ?? allIds(amount));
 }

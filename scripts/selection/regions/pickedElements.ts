@@ -19,8 +19,8 @@ interface ElementKind<Target extends SceneObject> {
   lists(): readonly number[][];
   /** Per list, how many elements the object has. */
   amounts(object: Target): readonly number[];
-  /** Those on the parts of a mesh that are drawn; nothing when that is all of them. */
-  drawn(geometry: Geometry): readonly number[] | undefined;
+  /** Those on the parts of a mesh that are neither hidden nor locked; nothing when that is all of them. */
+  free(geometry: Geometry): readonly number[] | undefined;
   /** Flags and draws the listed elements as picked, and gives the draft their vertices and directions. */
   mark(object: Target, draft: RegionDraft): void;
   /** Flags and draws the listed elements as not picked. */
@@ -68,10 +68,10 @@ export class PickedElements<Target extends SceneObject> {
     if (object && this.#kind.accepts(object)) this.add(object, this.listAll(object));
   }
 
-  /** Hidden parts have nothing that could be picked: nobody would see what happens to it. */
+  /** Hidden parts have nothing that could be picked, as nobody would see what happens to it, and locked ones neither. */
   listAll(object: Target): (readonly number[])[] {
-    const drawn = isMesh(object) ? this.#kind.drawn(object.geometry) : undefined;
-    return drawn ? [drawn] : this.#kind.amounts(object).map(allIds);
+    const free = isMesh(object) ? this.#kind.free(object.geometry) : undefined;
+    return free ? [free] : this.#kind.amounts(object).map(allIds);
   }
 
   /** Exactly these; nobody is told. */

@@ -1,6 +1,9 @@
 import type { SceneObject } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
 import { type LineIds, mapLineKinds } from '../../../kernel/region/elements';
+import { LISTS_OF_FREE } from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
+import { warn } from '../../core/texts';
 import type { RegionKind } from '../regionSelectionService';
 import { keepAllowedRegions } from './tutorialGates';
 
@@ -13,10 +16,23 @@ export function chooseChange(deselect: boolean, multi?: boolean, shift?: boolean
   return multi && !shift ? 'replace' : 'add';
 }
 
+const hasListOfFree = (kind: RegionKind): kind is keyof typeof LISTS_OF_FREE => Object.hasOwn(LISTS_OF_FREE, kind);
+
+/** Without those of locked parts. Tells the user when nothing else was asked for. */
+export function keepFreeRegions(object: SceneObject, kind: RegionKind, ids: readonly number[]): readonly number[] {
+  const free = isMesh(object) && hasListOfFree(kind) ? LISTS_OF_FREE[kind](object.geometry) : undefined;
+  if (!free || ids.length === 0) return ids;
+  const known = new Set(free);
+  const kept = ids.filter((id) => known.has(id));
+  if (kept.length === 0) warn('scene/selectLockedObject');
+  return kept;
+}
+
 /** Answers whether any of the ids was left to work on. */
 export function changeRegions(object: SceneObject, kind: RegionKind, ids: readonly number[], change: RegionChange) {
   const { regionSelectionService: regions } = Services;
-  const allowed = keepAllowedRegions(kind, ids, change === 'remove');
+  const free = change === 'remove' ? ids : keepFreeRegions(object, kind, ids);
+  const allowed = keepAllowedRegions(kind, free, change === 'remove');
   if (allowed.length === 0) return false;
   if (change === 'replace') regions.deselectRegions();
   if (change === 'remove') regions.deselectRegion(allowed, kind);

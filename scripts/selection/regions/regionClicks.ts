@@ -9,7 +9,7 @@ import { warn } from '../../core/texts';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
 import type { RegionPick, VertexPointHit } from '../regionHandlers';
 import type { RegionKind } from '../regionSelectionService';
-import { changeLines, changeRegions, chooseChange, type RegionChange } from './regionChange';
+import { changeLines, changeRegions, chooseChange, keepFreeRegions, type RegionChange } from './regionChange';
 import { region } from './regionRecord';
 import { isRegionAllowed } from './tutorialGates';
 
@@ -22,7 +22,8 @@ function changeOne(object: SceneObject, kind: RegionKind, id: number, change: Re
 }
 
 /** A playing tutorial takes only the element that its step names. */
-function pickForLoop(kind: DetailKind, id: number, pick: () => Promise<void>): void {
+function pickForLoop(object: SceneObject, kind: DetailKind, id: number, pick: () => Promise<void>): void {
+  if (keepFreeRegions(object, kind, [id]).length === 0) return;
   const player = Services.tutorialModeService;
   const isPlaying = player.isTutorialMode();
   const asked =
@@ -109,7 +110,7 @@ export const handleFaceSelection: RegionPick = (hit, _pointHit, multi, shift) =>
   const { object, faceIndex: face = 0 } = hit;
   if (!isMesh(object)) pickPath(hit, multi, shift);
   else if (readParameters()?.loopSelection) {
-    pickForLoop('face', face, () => Services.faceSelectionService.loopSelectionPick(object, face));
+    pickForLoop(object, 'face', face, () => Services.faceSelectionService.loopSelectionPick(object, face));
   } else changeOne(object, 'face', face, chooseChange(object.geometry.getFaceSelectionFlags()[face] > 0, multi, shift));
 };
 
@@ -131,8 +132,8 @@ export const handleEdgeSelection: RegionPick = (hit, _pointHit, multi, shift) =>
   const { loopSelection, ringSelection } = readParameters() ?? {};
   if (!loopSelection && !ringSelection) changeOne(object, kind, id, chooseChange(isSelected, multi, shift));
   else if (kind !== 'edge') pickBesideLoop(object, kind, id, isSelected);
-  else if (ringSelection) pickForLoop(kind, id, () => edges.ringSelectionPick(object, id));
-  else pickForLoop(kind, id, () => edges.loopSelectionPick(object, id, hit.type));
+  else if (ringSelection) pickForLoop(object, kind, id, () => edges.ringSelectionPick(object, id));
+  else pickForLoop(object, kind, id, () => edges.loopSelectionPick(object, id, hit.type));
 };
 
 export const handleVertexSelection: RegionPick = (hit, pointHit, multi, shift) => {
@@ -142,6 +143,6 @@ export const handleVertexSelection: RegionPick = (hit, pointHit, multi, shift) =
   const isSelected = isVertexSelected(object, vertex);
   if (!readParameters()?.loopSelection) changeOne(object, 'vertex', vertex, chooseChange(isSelected, multi, shift));
   else if (isMesh(object) || object.geometry.getVertices()[vertex].edgeIds.length > 0) {
-    pickForLoop('vertex', vertex, () => Services.vertexSelectionService.loopSelectionPick(object, vertex));
+    pickForLoop(object, 'vertex', vertex, () => Services.vertexSelectionService.loopSelectionPick(object, vertex));
   } else pickBesideLoop(object, 'vertex', vertex, isSelected);
 };
