@@ -78,8 +78,8 @@ export interface StrokePlace {
   surface?: DrawingSurface;
   /** Points of the shape were typed: vertices nearby don't draw it. */
   isTyped?: boolean;
-  /** The outlines with all of their points, where some were left out. */
-  whole?: PathSet;
+  /** The outlines with fewer points: to be drawn in their place, unless that changes what they cover. */
+  thinned?: PathSet;
 }
 
 export interface DrawingSurface {

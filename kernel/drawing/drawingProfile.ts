@@ -181,13 +181,13 @@ export class DrawingProfile implements DrawingTarget {
     this.refresh();
   }
 
-  addShapes(outlines: PathSet, { plane, surface, isTyped, whole = outlines }: StrokePlace): void {
+  addShapes(outlines: PathSet, { plane, surface, isTyped, thinned = outlines }: StrokePlace): void {
     const lay = (paths: PathSet) =>
       paths.map((path) => path.map((point) => placePathPoint(point, plane, new Vector3())));
-    const layFine = () => lay(whole === outlines ? outlines : cleanPaths(whole, IN_LINE));
-    const loops = lay(outlines);
+    const layFine = () => lay(thinned === outlines ? outlines : cleanPaths(outlines, IN_LINE));
+    const loops = lay(thinned);
     const normal = surface?.normal ?? plane._normal;
-    const area = seenArea(lay(whole).flatMap(sidesOf), normal);
+    const area = seenArea(lay(outlines).flatMap(sidesOf), normal);
     if (surface) {
       const { mesh } = surface;
       const lines = wrapOutlines(mesh, loops, normal);

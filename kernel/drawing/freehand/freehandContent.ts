@@ -4,11 +4,12 @@ import type { IntersectionPlane } from '../../geometry/intersectionPlane';
 import { ProfileEdge, ProfileSpline, ProfileVertex as Vertex } from '../../geometry/sketch/profileElements';
 import { joins } from '../../profile/edgePaths';
 import { intersectPaths, mergePaths, simplifyPaths, subtractPaths } from '../../profile/outlines/clip';
-import { type PathSet, toPathPoint } from '../../profile/outlines/paths';
+import { type PathSet, pathArea, toPathPoint } from '../../profile/outlines/paths';
 import { placePathPoint } from '../../profile/planes/planeUtils';
 import { append } from '../../profile/profileBuilder';
 import type { DrawingTarget, StrokePlace } from '../contracts';
 import { DrawingTools } from '../drawingTools';
+import { isSameArea } from '../stroke';
 import type { Mirror } from '../symmetry';
 import { finishPaths } from './regions';
 import { listLineSegments, listOutlineSegments, makeSegments, showSegments } from './sheetDisplay';
@@ -16,6 +17,9 @@ import { isSamePlane, type Lines, makeSheet, type Sheet, SplineSamples } from '.
 import { LISTS, type SheetLists, unpackSheets } from './snapshot';
 
 const place = new Vector3();
+
+/** Holes run the other way. */
+const areaOf = (paths: PathSet) => paths.reduce((sum, path) => sum + pathArea(path), 0);
 
 const copyPaths = (paths: PathSet): PathSet => paths.map((path) => [...path]);
 
@@ -102,9 +106,10 @@ export class FreehandContent extends DrawingTools implements DrawingTarget {
 
   // Regions
 
-  addShapes(outlines: PathSet, { plane, isErasing }: StrokePlace): void {
-    if (isErasing) this.subtractPaths(outlines, plane);
-    else this.mergePaths(outlines, plane);
+  addShapes(outlines: PathSet, { plane, isErasing, thinned = outlines }: StrokePlace): void {
+    const paths = isSameArea(areaOf(thinned), areaOf(outlines)) ? thinned : outlines;
+    if (isErasing) this.subtractPaths(paths, plane);
+    else this.mergePaths(paths, plane);
   }
 
   mergePaths(paths: PathSet, plane: IntersectionPlane): void {

@@ -17,7 +17,8 @@ export abstract class OutlineMode extends BaseMode {
   finish(): void {
     if (!this.isReady) return;
     const { outlines, place } = this;
-    const own = { ...place, plane: new IntersectionPlane(false).copy(place.plane), whole: this.findWhole(place.plane) };
+    const thinned = this.thinOut(place.plane);
+    const own = { ...place, plane: new IntersectionPlane(false).copy(place.plane), thinned };
     this.clear();
     if (outlines.length > 0) this.drawing.commitStroke(() => this.drawing.target.addShapes(outlines, own));
     this.drawing.updateDrawingPlanes();
@@ -31,8 +32,8 @@ export abstract class OutlineMode extends BaseMode {
     this.drawing.preview.showOutlines(this.outlines, plane);
   }
 
-  /** The outlines with all of their points, where some were left out. */
-  protected findWhole(_plane: IntersectionPlane): PathSet | undefined {
+  /** The outlines without points that lie too close to their neighbours, for shapes that have such. */
+  protected thinOut(_plane: IntersectionPlane): PathSet | undefined {
     return undefined;
   }
 

@@ -1,9 +1,8 @@
 import { Vector2, Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
 import type { IntersectionPlane } from '../../geometry/intersectionPlane';
-import { type IntegerPath, PATH_SCALE, type PathPoint, type PathSet, pathArea } from '../../profile/outlines/paths';
+import { type IntegerPath, PATH_SCALE, type PathPoint, type PathSet } from '../../profile/outlines/paths';
 import { text, uniteGlyphOutlines } from '../../profile/outlines/textPaths';
-import { isSameArea } from '../stroke';
 import type { Stage } from './baseMode';
 import { TwoPointShape } from './twoPointShape';
 
@@ -25,9 +24,6 @@ const SIDEWAYS = 1e-6;
 
 const direction = new Vector2();
 
-/** Holes run the other way. */
-const areaOf = (paths: PathSet) => paths.reduce((sum, path) => sum + pathArea(path), 0);
-
 function thinOut(outline: IntegerPath): IntegerPath {
   const kept: IntegerPath = [];
   for (const point of outline) {
@@ -42,7 +38,7 @@ export class TextDrawing extends TwoPointShape {
   protected readonly actionName = 'draw text';
   protected readonly kind = 'text';
   protected readonly limit = SHORTEST;
-  #whole: PathSet = [];
+  #letters: PathSet = [];
 
   /** On an object it lies between the surfaces at both of its ends. */
   override get planePivot(): Vector3 | undefined {
@@ -86,14 +82,13 @@ export class TextDrawing extends TwoPointShape {
     const across = isMirrored ? direction.y : -direction.y;
     const letters = text(content, size, length, smoothness, start, across, -direction.x, _font, isMirrored, textAlign);
     // Letters of joined-up writing overlap.
-    this.#whole = uniteGlyphOutlines(letters);
-    const thin = this.#whole.map(thinOut);
-    this.takeOutlines(isSameArea(areaOf(thin), areaOf(this.#whole)) ? thin : this.#whole, plane);
+    this.#letters = uniteGlyphOutlines(letters);
+    this.takeOutlines(this.#letters, plane);
     return true;
   }
 
-  protected override findWhole(plane: IntersectionPlane): PathSet {
-    return this.cut([...this.#whole], plane);
+  protected override thinOut(plane: IntersectionPlane): PathSet {
+    return this.cut(this.#letters.map(thinOut), plane);
   }
 
   /** A pattern would make letters unreadable. */

@@ -13,23 +13,30 @@ import { PATH_SCALE, pathArea } from './paths';
 import { text } from './textPaths';
 
 const root = fileURLToPath(new URL('../../..', import.meta.url));
+const fonts = ['gentilis', 'montserrat', 'niconne'];
 const reportWarning = vi.fn();
 const write = (content: string, font: string, align?: string) => [
   ...text(content, 10, 100, 3, null, 0, -1, font, false, align),
 ];
 
+async function makeRing() {
+  const ring = await makeSoupMesh(new CylinderGeometry(10.494, 10.494, 30, 96).rotateX(Math.PI / 2));
+  ring.updateMatrixWorld(true);
+  return ring;
+}
+
 beforeAll(async () => {
   connectKernel({ reportWarning });
   vi.stubGlobal('fetch', async (address: string) => {
-    const font = BUILT_IN_FONTS.find(({ id, file }) => ['gentilis', 'niconne'].includes(id) && address.endsWith(file));
+    const font = BUILT_IN_FONTS.find(({ id, file }) => fonts.includes(id) && address.endsWith(file));
     return font ? Response.json(await makeTypeface(root, font)) : new Response('', { status: 404 });
   });
   await DrawingFonts.init();
 }, 60_000);
 
 test('fonts that fail to load are reported and left out, and their ids stay taken', () => {
-  expect(DrawingFonts.getFontStylesList().map(({ value }) => value)).toEqual(['gentilis', 'niconne']);
-  expect(reportWarning).toHaveBeenCalledTimes(13);
+  expect(DrawingFonts.getFontStylesList().map(({ value }) => value)).toEqual(fonts);
+  expect(reportWarning).toHaveBeenCalledTimes(12);
   expect([DrawingFonts.canFontBeAdded('roboto'), DrawingFonts.canFontBeRemoved('gentilis')]).toEqual([false, false]);
 });
 
@@ -89,10 +96,8 @@ test.each([
   ['a ring', 8],
 ])('small letters on %s cover what their font does', async (place, length) => {
   const { click, drawing, edges, points, show } = startSketch('textDrawing', { text: 'In Liebe', smoothness: 3 });
-  const ring = await makeSoupMesh(new CylinderGeometry(10.494, 10.494, 7.5, 96).rotateX(Math.PI / 2));
-  ring.updateMatrixWorld(true);
   if (place === 'a ring') {
-    show(ring);
+    show(await makeRing());
     drawing.setDrawOnObject(true);
   }
   click([-length / 2, 0], [length / 2, 0]);
@@ -101,6 +106,15 @@ test.each([
   const letters = text('In Liebe', (length / 8) * 1.5, length, 3, null, 0, -1, 'gentilis');
   const own = letters.reduce((sum, path) => sum + pathArea(path), 0) / PATH_SCALE ** 2;
   expect(Math.abs(Math.abs(area / 2 / own) - 1)).toBeLessThan(0.05);
+});
+
+test('a small text on a ring keeps the few points that draw it rightly', async () => {
+  const { click, drawing, points, show } = startSketch('textDrawing', { text: '14.02.27', smoothness: 3 });
+  show(await makeRing());
+  drawing.setDrawOnObject(true);
+  drawing._font = 'montserrat';
+  click([-3.33, 0], [3.33, 0]);
+  expect(points()).toHaveLength(155);
 });
 
 test('across a round body, letters are closed loops of much the same width, from click to click', async () => {
