@@ -110,8 +110,11 @@ export interface DrawingTarget {
   addSymmetricalSplineVertex(vertex: ProfileVertex, place: StrokePlace): void;
   /** Takes the arc with its centre and points in the scene. */
   addArc(arc: ProfileArc, place: StrokePlace): void;
-  /** Closed outlines in the coordinates of the plane, with their mirror images while symmetry is on. */
-  addShapes(outlines: PathSet, place: StrokePlace): void;
+  /**
+   * Closed outlines in the coordinates of the plane, with their mirror images while symmetry is on. False when some lie
+   * partly beside the surface, where they stay open.
+   */
+  addShapes(outlines: PathSet, place: StrokePlace): boolean;
   /** The chain of points has ended: the next one begins anew. */
   resetPrevPointsData(): void;
 }
@@ -237,6 +240,8 @@ export interface DrawingHost {
   changeLabelTooltip(label: LabelName, tip: LabelTip, value: MeasuredValue): void;
   /** Nothing was drawn, since the radius or the length has to be more than this. */
   tellSmallest(shape: SmallShape, limit: number): void;
+  /** A part of the shape lies beside the object, and was left out. */
+  tellCutOff(): void;
   /** Blocks the page while strokes are laid onto a surface; the user hears of a failure. */
   runWrapping(work: () => void | Promise<void>): Promise<void>;
 }

@@ -181,7 +181,7 @@ export class DrawingProfile implements DrawingTarget {
     this.refresh();
   }
 
-  addShapes(outlines: PathSet, { plane, surface, isTyped, thinned = outlines }: StrokePlace): void {
+  addShapes(outlines: PathSet, { plane, surface, isTyped, thinned = outlines }: StrokePlace): boolean {
     const lay = (paths: PathSet) =>
       paths.map((path) => path.map((point) => placePathPoint(point, plane, new Vector3())));
     const layFine = () => lay(thinned === outlines ? outlines : cleanPaths(outlines, IN_LINE));
@@ -199,7 +199,7 @@ export class DrawingProfile implements DrawingTarget {
         normal,
         area: isLaidWhole ? area : undefined,
       });
-      return;
+      return isLaidWhole;
     }
     const close = (loop: Vector3[]) =>
       [...loop, ...loop.slice(0, 1)].map((point) => roundWithinPlane(point.clone(), normal, THOUSANDTHS));
@@ -211,6 +211,7 @@ export class DrawingProfile implements DrawingTarget {
       normal,
       area,
     });
+    return true;
   }
 
   /** Adds many edges at once, each cut as if it were drawn alone; those of a stroke don't cut each other. */

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { makeBox } from '../../tests/kernel/meshes';
 import { distance, startSketch } from '../../tests/kernel/sketching';
 import { toPathPoint } from '../profile/outlines/paths';
@@ -408,6 +408,18 @@ test('on an object, a line follows its surface, and a shaking hand adds nothing 
   click([40, 50]);
   const ridge = Math.max(...points().map(([, y]) => y));
   expect([points().length, edges().length, Math.round(ridge)]).toEqual([3, 2, 141]);
+});
+
+test('a shape that reaches over the edge of its object is told to be open', async () => {
+  const { click, drawing, told, show } = startSketch('circleDrawing', { edges: 12 });
+  show(await makeBox(100));
+  drawing.setDrawOnObject(true);
+  for (const x of [50, 95]) {
+    click([x, 50], [x, 60]);
+    await vi.waitFor(() => expect(told.at(-1)).toBe('completed'));
+    expect(told.includes('cut off')).toBe(x === 95);
+    told.length = 0;
+  }
 });
 
 test.each([

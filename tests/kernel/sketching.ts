@@ -99,6 +99,7 @@ export function startSketch(mode: DrawingModeId = 'lineDrawing', parameters: Dra
       scalePreviewToCamera() {},
       changeLabelTooltip() {},
       tellSmallest: (shape, limit) => told.push(`${shape} > ${limit}`),
+      tellCutOff: () => told.push('cut off'),
       runWrapping: async (work) => work(),
     },
     {

@@ -106,10 +106,11 @@ export class FreehandContent extends DrawingTools implements DrawingTarget {
 
   // Regions
 
-  addShapes(outlines: PathSet, { plane, isErasing, thinned = outlines }: StrokePlace): void {
+  addShapes(outlines: PathSet, { plane, isErasing, thinned = outlines }: StrokePlace): boolean {
     const paths = isSameArea(areaOf(thinned), areaOf(outlines)) ? thinned : outlines;
     if (isErasing) this.subtractPaths(paths, plane);
     else this.mergePaths(paths, plane);
+    return true;
   }
 
   mergePaths(paths: PathSet, plane: IntersectionPlane): void {

@@ -20,7 +20,11 @@ export abstract class OutlineMode extends BaseMode {
     const thinned = this.thinOut(place.plane);
     const own = { ...place, plane: new IntersectionPlane(false).copy(place.plane), thinned };
     this.clear();
-    if (outlines.length > 0) this.drawing.commitStroke(() => this.drawing.target.addShapes(outlines, own));
+    const { target, host } = this.drawing;
+    const write = () => {
+      if (!target.addShapes(outlines, own)) host.tellCutOff();
+    };
+    if (outlines.length > 0) this.drawing.commitStroke(write);
     this.drawing.updateDrawingPlanes();
     this.updatePreview();
   }

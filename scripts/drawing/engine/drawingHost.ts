@@ -66,6 +66,7 @@ export function createDrawingHost(tutorial: DrawingTutorial): DrawingHost {
       const units = mainService.getUnits();
       warn(`messages/drawing/tooSmall/${shape}`, { limit: `${toShownLength(limit, units)} ${units}` });
     },
+    tellCutOff: () => warn('messages/3dSketch/cutOff'),
     runWrapping: (work) =>
       longWork({
         text: 'messages/3dSketch/shapeWrapping',
