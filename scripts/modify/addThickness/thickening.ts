@@ -72,14 +72,14 @@ async function fitWalls(source: Geometry, thick: Geometry, { settings, progress 
   const thickness = Math.abs(settings.thickness);
   const layers = layersOf(source, thick, settings);
   const limits = layers.flatMap((layer) => findLayerLimit(source, layer) ?? []);
-  const free = layers[layers.length - 1].slice();
-  let share = Math.min(1, ...limits);
-  for (const layer of layers)
-    share = Math.min(share, await keepLayerInside(source, layer, thickness, cancelOnly(progress)));
   if (limits.length > 0) {
-    warnOfLimit('messages/addThickness/tooThick', share * thickness);
+    warnOfLimit('messages/addThickness/tooThick', Math.min(...limits) * thickness);
     return undefined;
   }
+  const free = layers[layers.length - 1].slice();
+  let share = 1;
+  for (const layer of layers)
+    share = Math.min(share, await keepLayerInside(source, layer, thickness, cancelOnly(progress)));
   if (share < 1) warnOfLimit('messages/addThickness/tightSpots', share * thickness);
   if (settings.thickness > 0 || !source.isManifold()) return thick;
   const layer = { source, thick, free, held: layers[layers.length - 1], thickness };

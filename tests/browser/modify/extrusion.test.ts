@@ -459,6 +459,23 @@ describe('Add Thickness', () => {
     expect(await countUndoSteps(page)).toBe(1);
   });
 
+  test('a slot 1 mm from a side keeps its walls, and takes nothing off the largest thickness', async () => {
+    const corners = (...points: [number, number][]) => points.map(([x, y]) => new Vector2(x, y));
+    const outline = new Shape(corners([0, 0], [60, 0], [60, 40], [0, 40]));
+    outline.holes.push(new Path(corners([10, 1], [10, 6], [50, 6], [50, 1])));
+    await setScene(page);
+    await addSolids(page, {
+      name: 'plate',
+      ...trianglesOf(new ExtrudeGeometry(outline, { depth: 10, bevelEnabled: false })),
+    });
+    await start('addVolume');
+    await type('thickness', -5);
+    await waitForNotice(page, 'The largest thickness for this object is 4.9');
+    await type('thickness', -2);
+    await applyTool(page);
+    await expectVolume(60 * 40 * 10 - 40 * 5 * 10 - (56 * 36 - 44 * 6) * 6);
+  });
+
   test('raises picked faces, always from the original', async () => {
     await pickTop();
     await start('addVolume');
