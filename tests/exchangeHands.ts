@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { Download, Page } from 'playwright-core';
+import { waitForScene } from './pickingHands';
 
 export interface TestFile {
   name: string;
@@ -142,6 +143,7 @@ export async function readDownload(download: Download): Promise<{ name: string; 
 
 /** Goes one step back and waits for it. */
 export async function undo(page: Page): Promise<void> {
+  await waitForScene(page);
   const steps = await countUndoSteps(page);
   await page.keyboard.press('Control+z');
   await page.waitForFunction((count) => Corvane.Services.undoRedoLogService.getUndoCounter() < count, steps);
