@@ -73,6 +73,18 @@ const cube = await makeCellCube(1);
 const box = (await makeSoupMesh(new BoxGeometry(100, 100, 100))).geometry;
 const cylinder = (await makeSoupMesh(new CylinderGeometry(50, 50, 100, 24))).geometry;
 const twelveSides = (await makeSoupMesh(new CylinderGeometry(50, 50, 100, 12))).geometry;
+/** A column whose top is turned by half a side: every triangle of its wall touches one of the rims with its tip only. */
+const turned = await makeGeometry(
+  allIds(48).flatMap((at) => {
+    const angle = (at + (at < 24 ? 0 : 0.5)) * (Math.PI / 12);
+    return [50 * Math.sin(angle), at < 24 ? 0 : 100, 50 * Math.cos(angle)];
+  }),
+  allIds(24).flatMap((at) => {
+    const next = (at + 1) % 24;
+    const caps = at < 22 ? [0, at + 2, at + 1, -1, 24, at + 25, at + 26, -1] : [];
+    return [at, next, at + 24, -1, at + 24, next, next + 24, -1, ...caps];
+  }),
+);
 const angle = await makePrism([
   [0, 0],
   [100, 0],
@@ -132,6 +144,7 @@ test.each<[string, Geometry, PickedElements | undefined, Partial<BevelSettings>,
   ['a thin board with such a face', sliverBoard, undefined, { sizeWithin: () => 0.1 }, 2_496, 0.125, { faces: 26 }],
   ['only the rims of a cylinder', cylinder, undefined, {}, 747_237, 49.57, {}],
   ['only those of one with twelve sides', twelveSides, undefined, {}, 721_085, 48.3, {}],
+  ['those of one whose wall is made of triangles', turned, undefined, {}, 749_462, 49.57, {}],
   ['one edge, between two vertices', cube, oneEdge, {}, 995_000, 100, {}],
   ['the edges of one side', cube, { polygons: [TOP] }, {}, 981_333, 50, {}],
   ['one corner', cube, { vertices: [corner] }, {}, 999_833, 100, {}],

@@ -267,7 +267,11 @@ export class BevelPlan {
         withoutSpurs(path, false).map(({ point }) => point),
       );
     } else {
-      const gap = withoutSpurs(loop, true);
+      const tips = isClosed ? this.#cutTips(sectors) : undefined;
+      const gap = withoutSpurs(
+        loop.filter(({ sector }) => !sector || !tips?.has(sector)),
+        true,
+      );
       if (gap.length > 2) {
         const side = fan.find((one) => this.#isBevelledSide(one)) ?? start;
         this.corners.push({
@@ -289,6 +293,24 @@ export class BevelPlan {
       if (this.points.isStill(points[0]) && after.points.length === 1) points[0] = after.points[0];
       if (this.points.isStill(points[1]) && before.points.length === 1) points[1] = before.points[0];
     }
+  }
+
+  /** A patch that only touches a bevelled rim loses its tip, between the places where its neighbours begin now. */
+  #cutTips(sectors: readonly Sector[]): Set<Sector> {
+    if (sectors.filter(({ side }) => this.#isBevelledSide(side)).length < 2) return new Set();
+    const isStill = ({ points }: Sector) => points.length === 1 && this.points.isStill(points[0]);
+    const slides = ({ points }: Sector) => points.length === 1 && !this.points.isStill(points[0]);
+    const isTip = (sector: Sector, at: number) => {
+      if (!isStill(sector) || !slides(sectors.at(at - 1) ?? sector)) return false;
+      const { normal, out, back } = this.#frameOf(sector.side);
+      return slides(sectors[(at + 1) % sectors.length]) && normal.cross(out).dot(back) > 0;
+    };
+    const tips = new Set(sectors.filter(isTip));
+    for (const [at, sector] of sectors.entries()) {
+      const [before, after] = [sectors.at(at - 1), sectors[(at + 1) % sectors.length]];
+      if (before && tips.has(sector)) sector.points = [after.points[0], before.points[0]];
+    }
+    return tips;
   }
 
   #traceGap(sectors: readonly Sector[]) {
