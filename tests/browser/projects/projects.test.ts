@@ -410,12 +410,17 @@ test('the key that saves stores all that is typed, where a panel waits for Done 
       await page.keyboard.press('Control+s');
     }
   };
-  const waitForSave = () =>
-    page.waitForFunction(() => {
+  const isSaved = () =>
+    page.evaluate(() => {
       const { defaultStorageService, sceneService } = Corvane.Services;
-      const { activityLevel, unsavedChangesCount } = defaultStorageService.getStorageActivityLevel();
-      return sceneService.isSceneLoaded() && activityLevel + unsavedChangesCount === 0;
+      const { activityLevel, pendingChangesCount, unsavedChangesCount } =
+        defaultStorageService.getStorageActivityLevel();
+      return sceneService.isSceneLoaded() && activityLevel + pendingChangesCount + unsavedChangesCount === 0;
     });
+  // A save begins a moment after its key, and takes along what a panel shows by then.
+  const waitForSave = async () => {
+    for (let calm = 0; calm < 5; calm = (await isSaved()) ? calm + 1 : 0) await page.waitForTimeout(100);
+  };
   await page.locator('.scene-object-name').dblclick();
   await page.keyboard.press('Control+a');
   // The first one makes a project of the scene, behind a dialog.
