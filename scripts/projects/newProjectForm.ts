@@ -16,17 +16,21 @@ const FIELDS = '~currentDeployment/modules/project/templates/new-project-fields.
 const PREVIEW_DELAY = 1000;
 const MIN_STEP = 0.1;
 
+interface Bounded {
+  value: number;
+  min: number;
+  max: number;
+}
+
+interface GridSize extends Bounded {
+  /** What it was before a coarse step raised it. */
+  raised?: { from: number; to: number };
+}
+
 /** What the form for a new project edits. */
 export interface NewProjectForm {
   name: string;
-  size: {
-    value: number;
-    min: number;
-    max: number;
-    externalMinMaxChangeHappened: Delegate;
-    /** What it was before a coarse step raised it. */
-    raised?: { from: number; to: number };
-  };
+  size: GridSize & { externalMinMaxChangeHappened: Delegate };
   step: {
     decimal: number;
     step: number;
@@ -104,14 +108,13 @@ export function makeNewProjectForm(isFirst = false): NewProjectForm {
   };
 }
 
-const bound = (value: number, { min, max }: { min: number; max: number }) =>
-  Math.min(max, Math.max(min, Number(value) || 0));
+const bound = (value: number, { min, max }: Bounded) => Math.min(max, Math.max(min, Number(value) || 0));
 
 /**
  * Keeps size and step within their limits, and the grid at least two steps wide. A size that was typed before its finer
  * step holds again with that.
  */
-export function boundGrid({ size, step }: Pick<NewProjectForm, 'size' | 'step'>): void {
+export function boundGrid({ size, step }: { size: GridSize; step: Bounded }): void {
   const from = bound(size.value === size.raised?.to ? size.raised.from : size.value, size);
   step.value = bound(Math.max(MIN_STEP, step.value), step);
   size.value = Math.max(from, 2 * step.value);

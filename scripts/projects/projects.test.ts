@@ -4,7 +4,7 @@ import { DataItemToken, DataListingItemWithImage } from '../storage/storedConten
 import type { SidebarClient } from '../ui/panels/panelsManager';
 import { BrowsableList, type BrowsableListDataSource, type BrowsableListUISettings } from './browsableList';
 import { BrowsableListItemEntry } from './browsableListItemEntry';
-import { boundGrid, type NewProjectForm } from './newProjectForm';
+import { boundGrid } from './newProjectForm';
 import { type ObjectChange, ObjectChanges } from './objectChanges';
 import { followOtherWindows } from './otherWindows';
 import { type ProjectActions, ProjectListItemModel, searchProjects, sortProjects } from './projectListItem';
@@ -124,14 +124,14 @@ test.each([
   ['no number at all', Number.NaN, Number.NaN, 100, 0.1],
 ])('the grid of a new project stays usable: %s', (_, size, step, expectedSize, expectedStep) => {
   const form = { size: { value: size, min: 100, max: 1e6 }, step: { value: step, min: 0.1, max: 1e5 } };
-  boundGrid(form as unknown as NewProjectForm);
+  boundGrid(form);
   expect([form.size.value, form.step.value]).toEqual([expectedSize, expectedStep]);
 });
 
 test('a small workspace can be typed before its step', () => {
   const form = { size: { value: 60, min: 50, max: 1e6 }, step: { value: 50, min: 0.1, max: 1e5 } };
   const change = () => {
-    boundGrid(form as unknown as NewProjectForm);
+    boundGrid(form);
     return form.size.value;
   };
   expect(change()).toBe(100);
