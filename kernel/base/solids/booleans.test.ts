@@ -129,6 +129,8 @@ describe('operands that are no plain solids', () => {
   const hollow = asOneMesh(cubeSolid(), insideOut(boxSolid([10, 10, 10], [30, 30, 30])));
   const corner = asOneMesh(cubeSolid(), cubeSolid(-100), cubeSolid(0, 0, -100));
   const twoSided = [cubeSolid(300), insideOut(cubeSolid(300))];
+  const notches = [boxSolid([-10, -10, 30], [50, 50, 70]), boxSolid([50, 50, 30], [110, 110, 70])];
+  const notched = notches.reduce((rest, notch) => combineSolids(engine, rest, notch, 'A_MINUS_B'), cubeSolid());
   const { positions, triangles } = cubeSolid();
   const [turned, doubled] = [triangles.slice(6, 12).reverse(), triangles.slice(12, 18)];
 
@@ -152,6 +154,7 @@ describe('operands that are no plain solids', () => {
     ['on a large sheet', asOneMesh(cubeSolid(), trianglesOf(new PlaneGeometry(900, 900))), 875_000],
     ['welded along an edge', welded(asOneMesh(cubeSolid(), cubeSolid(-100, -100))), 1_875_000],
     ['welded along a face', welded(asOneMesh(cubeSolid(), cubeSolid(-100))), 1_875_000],
+    ['two notches that meet in an edge', welded(notched), 725_000],
     ['three welded in an L', welded(corner), 2_875_000],
     ['the same beside one whose walls have two sides', welded(asOneMesh(corner, ...twoSided)), 3_875_000],
   ])('%s', (_, mesh, volume) => {

@@ -12,7 +12,6 @@ import {
   isEmpty,
   keepTriangles,
   nextCorner,
-  previousCorner,
   sideBySide,
   type TracedTriangles,
   triangleOf,
@@ -139,36 +138,13 @@ function addFans(mesh: Stitched, holes: number[][]): Stitched {
   return { positions, triangles, sources, opposite };
 }
 
-function shareFan(opposite: Int32Array, corner: number, other: number): boolean {
-  for (let at = opposite[previousCorner(corner)]; at !== corner; at = opposite[previousCorner(at)]) {
-    if (at === other) return true;
-  }
-  return false;
-}
-
-/** Two seams between the same two fans would stay one edge with four faces; joined crosswise, both fans fall in two. */
-function openPinchedEdges({ triangles, opposite }: Stitched): void {
-  const ring = ringSides(triangles);
-  for (let side = 0; side < ring.length; side++) {
-    for (let other = ring[side]; other !== side; other = ring[other]) {
-      if (triangles[other] !== triangles[side]) continue;
-      const [across, otherAcross] = [opposite[side], opposite[other]];
-      if (!shareFan(opposite, side, other) || !shareFan(opposite, across, otherAcross)) continue;
-      [opposite[side], opposite[otherAcross]] = [otherAcross, side];
-      [opposite[other], opposite[across]] = [across, other];
-    }
-  }
-}
-
 const weld = (mesh: TracedTriangles) => ({ ...mesh, triangles: weldCorners(mesh.positions, mesh.triangles) });
 
 function closeWelded(mesh: TracedTriangles): TracedTriangles {
   const clean = dropEmptyAndDoubled(mesh);
   const { shellOf, ring } = turnAlike(clean);
   const stitched = stitch(clean, ring, shellOf);
-  const closed = addFans(stitched, findHoles(stitched, shellOf));
-  openPinchedEdges(closed);
-  return partVertices(closed);
+  return partVertices(addFans(stitched, findHoles(stitched, shellOf)));
 }
 
 /** Closed shells out of any triangles; no vertex moves. */

@@ -94,7 +94,7 @@ export function partTouching(mesh: TracedTriangles): { solids: TracedTriangles; 
   const joined = joinThroughSolids(balanced, ring);
   for (let side = 0; side < ring.length; side++)
     if (joined.opposite[side] === side) isClosed[pieceOf[triangleOf(side)]] = 0;
-  const parted = partVertices(joined);
+  const parted = partVertices(joined, ring);
   // Of walls with two sides the inner ones would become cavities that fill their solid.
   for (const { triangles, volume, area } of findShells(parted)) {
     const piece = pieceOf[triangles[0]];
