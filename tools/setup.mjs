@@ -43,7 +43,9 @@ export function installPrograms(packages, purpose) {
   const done = ['apt-get', steps[0][0]].every(isInstalled) && steps.every(([command, ...args]) => run(command, args));
   if (done) return;
   const prefix = isInstalled('sudo') ? 'sudo ' : '';
-  stop(`Corvane needs ${purpose}. Please install it as root, for example with:\n\n  ${prefix}${install}\n`);
+  stop(
+    `Corvane needs ${purpose}. Please install it as root, for example with:\n\n  ${prefix}apt-get update\n  ${prefix}${install}\n`,
+  );
 }
 
 const [major, minor] = process.versions.node.split('.').map(Number);
