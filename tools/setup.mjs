@@ -37,7 +37,8 @@ export function installPrograms(packages, purpose) {
   const missing = Object.entries(packages).filter(([command]) => !isInstalled(command));
   if (missing.length === 0 || process.platform !== 'linux') return;
   const install = `apt-get install -y --no-install-recommends ${missing.map(([, name]) => name).join(' ')}`;
-  const asRoot = process.getuid() === 0 ? [] : ['sudo', '-n'];
+  // sudo drops the environment, so what keeps apt-get from asking is set behind it.
+  const asRoot = [...(process.getuid() === 0 ? [] : ['sudo', '-n']), 'env', 'DEBIAN_FRONTEND=noninteractive'];
   const steps = [['apt-get', 'update', '-qq'], install.split(' ')].map((step) => [...asRoot, ...step]);
   console.log(`Installing ${purpose}…`);
   const done = ['apt-get', steps[0][0]].every(isInstalled) && steps.every(([command, ...args]) => run(command, args));
@@ -51,7 +52,6 @@ export function installPrograms(packages, purpose) {
 const [major, minor] = process.versions.node.split('.').map(Number);
 if (major < 20 || (major === 20 && minor < 19))
   stop(`Corvane needs Node.js 20.19 or later; this is ${process.version}.`);
-process.env.DEBIAN_FRONTEND = 'noninteractive';
 installPackages();
 if (!isInstalled('google-chrome'))
   installPrograms({ chromium: 'chromium fonts-inter', 'xdg-open': 'xdg-utils' }, 'Chromium');
