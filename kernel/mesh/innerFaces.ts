@@ -12,8 +12,8 @@ import { intersectionRayTriangle } from './triangleIntersections';
 const SLICE = 1000;
 /** Nearer hits are the face's own neighbours. */
 const NEAREST_HIT = 0.05;
-/** In millimetres: hits that are no further apart are one crossing. */
-const SAME_PLACE = 0.005;
+/** In millimetres: hits that are no further apart are one crossing. With more, a corner that a ray clips would be one. */
+const SAME_PLACE = 0.0001;
 /** The cosine from which on a ray runs along a face, and crosses it only by rounding. */
 const ALONG = 1e-9;
 
