@@ -1,4 +1,3 @@
-import { PairTable } from '../pairTable';
 import { boxOf, largestExtent, nextCorner, type Triangles, writeNormal } from './triangles';
 
 /** Of a cube round the solid. Two sheets back to back hold no more than rounding errors. */
@@ -27,13 +26,26 @@ export function areaOf(mesh: Triangles): number {
 
 /** Whether every edge is passed as often one way as the other, which also holds where walls touch each other. */
 export function isWatertight(triangles: Uint32Array): boolean {
-  const edges = new PairTable(triangles.length / 2);
-  const surplus = new Int32Array(triangles.length);
+  const vertexAmount = triangles.reduce((highest, vertex) => Math.max(highest, vertex), 0) + 1;
+  /** By the lower end of their edges the sides are chained, the last one first. */
+  const lastSides = new Int32Array(vertexAmount).fill(-1);
+  const earlierSides = new Int32Array(triangles.length);
   for (let side = 0; side < triangles.length; side++) {
-    const end = triangles[nextCorner(side)];
-    surplus[edges.add(triangles[side], end)] += triangles[side] < end ? 1 : -1;
+    const lowerEnd = Math.min(triangles[side], triangles[nextCorner(side)]);
+    earlierSides[side] = lastSides[lowerEnd];
+    lastSides[lowerEnd] = side;
   }
-  return surplus.every((count) => count === 0);
+  /** By the higher end. */
+  const surplus = new Int32Array(vertexAmount);
+  for (const last of lastSides) {
+    for (let side = last; side >= 0; side = earlierSides[side]) {
+      const [start, end] = [triangles[side], triangles[nextCorner(side)]];
+      surplus[Math.max(start, end)] += start < end ? 1 : -1;
+    }
+    for (let side = last; side >= 0; side = earlierSides[side])
+      if (surplus[Math.max(triangles[side], triangles[nextCorner(side)])] !== 0) return false;
+  }
+  return true;
 }
 
 /** What the surface holds, below 0 where it looks inwards; 0 of an open one, and of sheets back to back. */

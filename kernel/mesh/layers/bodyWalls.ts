@@ -1,6 +1,6 @@
 import { DoubleSide, type Intersection, type Ray } from 'three';
 import { pickTreeOf } from '../../base/pickTree';
-import { findShells } from '../../base/solids/shells';
+import { findShells, labelPieces } from '../../base/solids/shells';
 import type { Geometry } from '../../geometry/contracts';
 import { faceOfTriangle } from '../../geometry/drawn/faceHits';
 
@@ -31,12 +31,17 @@ export class BodyWalls {
   }
 
   #findBodies() {
-    const triangles = this.#source._faceData.computeTrianglesFromFaces();
-    const shells = findShells({ positions: this.#source.getVertices(), triangles });
-    const vertexToShell = new Uint32Array(this.#source.getVertexAmount());
-    for (const [at, shell] of shells.entries())
-      for (const triangle of shell.triangles)
-        for (let corner = triangle * 3; corner < triangle * 3 + 3; corner++) vertexToShell[triangles[corner]] = at;
-    return { vertexToShell, volumes: shells.map(({ volume }) => volume) };
+    const mesh = {
+      positions: this.#source.getVertices(),
+      triangles: this.#source._faceData.computeTrianglesFromFaces(),
+    };
+    const vertexAmount = this.#source.getVertexAmount();
+    const vertexToShell = new Uint32Array(vertexAmount);
+    const { faceToPiece, sizes } = labelPieces(mesh.triangles, 3, vertexAmount);
+    // Most are one body, and nobody asks for its volume.
+    if (sizes.length < 2) return { vertexToShell, volumes: [] };
+    for (const [corner, vertex] of mesh.triangles.entries())
+      vertexToShell[vertex] = faceToPiece[Math.floor(corner / 3)];
+    return { vertexToShell, volumes: findShells(mesh).map(({ volume }) => volume) };
   }
 }

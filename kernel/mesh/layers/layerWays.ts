@@ -3,6 +3,7 @@ import { pickTreeOf } from '../../base/pickTree';
 import type { Geometry } from '../../geometry/contracts';
 import { measureEnclosedVolume } from '../volume';
 import { BodyWalls } from './bodyWalls';
+import { FrayedRims, MISS } from './frayedRims';
 
 /** Holds still what no face around a vertex decides; the rounds take its error away again. */
 const LAYER_DAMPING = 1e-4;
@@ -19,12 +20,6 @@ const FIRST_STEP = 0.01;
 const FURTHEST_CORNER = 2;
 /** In thicknesses: a longer way leads off an edge. */
 const CORNER = 1.01;
-/** In thicknesses: so far may the small faces of a frayed rim stand out or back. */
-const UNEVEN = 0.05;
-/** Of a vertex's bend: two neighbours on its rim have more, and those of a tip less. */
-const RIM_BEND = 0.25;
-/** Of a distance: rounding errors stay below. */
-const MISS = 1e-3;
 /** Beside a bump the surface may be near, and a way that was made much longer would lead past it. */
 const LARGEST_STEP = 1.2;
 /** The cosine between normals of one side. */
@@ -33,7 +28,6 @@ const SAME_SIDE = 1 - 1e-6;
 const origin = new Vector3();
 const moved = new Vector3();
 const normal = new Vector3();
-const corner = new Vector3();
 const sum = new Vector3();
 const way = new Vector3();
 const rest = new Vector3();
@@ -65,12 +59,14 @@ export class LayerWays {
   readonly #source: Geometry;
   readonly #thickness: number;
   readonly #walls: BodyWalls;
+  readonly #frayedRims: FrayedRims;
   #isSolid: boolean | undefined;
 
   constructor(source: Geometry, thickness: number) {
     this.#source = source;
     this.#thickness = thickness;
     this.#walls = new BodyWalls(source);
+    this.#frayedRims = new FrayedRims(source, thickness);
   }
 
   /**
@@ -101,48 +97,9 @@ export class LayerWays {
     if (way.length() > FURTHEST_CORNER * Math.abs(thickness)) {
       const sides = this.#listSides(vertex);
       if (this.#isLost(vertex, sides)) this.#takeShortWay(vertex, sides);
-    } else if (thickness > 0 && way.length() > CORNER * thickness && this.#isFrayed(vertex)) this.#endAtDistance();
+    } else if (thickness > 0 && way.length() > CORNER * thickness && this.#frayedRims.has(vertex, way))
+      this.#endAtDistance();
     return moved.copy(origin).add(way);
-  }
-
-  /** Whether the vertex lies on a rim that a grid has broken into small faces, each of which looks elsewhere. */
-  #isFrayed(vertex: number): boolean {
-    const [vertices, thickness] = [this.#source.getVertices(), this.#thickness];
-    const neighbours = this.#listNeighbours(vertex);
-    const areNear = neighbours.every(
-      (neighbour) => corner.fromArray(vertices, neighbour * 3).distanceTo(origin) < thickness,
-    );
-    if (!areNear) return false;
-    const bend = this.#measureBend(vertex) * RIM_BEND;
-    if (neighbours.filter((neighbour) => this.#measureBend(neighbour) > bend).length < 2) return false;
-    return neighbours.some((neighbour) => {
-      corner.fromArray(vertices, neighbour * 3).sub(origin);
-      return this.#facesOf(neighbour).some((face) => {
-        normal.fromArray(this.#source.getFaceNormals(), face * 3);
-        const depth = normal.dot(corner);
-        return depth > -UNEVEN * thickness && normal.dot(way) > (thickness + Math.max(0, depth)) * (1 + MISS);
-      });
-    });
-  }
-
-  #facesOf(vertex: number): number[] {
-    const [start, count] = this.#source.getVertexFaceStartCount().subarray(vertex * 2, vertex * 2 + 2);
-    return Array.from(this.#source.getVertexFaceIds().subarray(start, start + count));
-  }
-
-  #listNeighbours(vertex: number): number[] {
-    const corners = this.#facesOf(vertex).flatMap((face) => [
-      ...this.#source.getFaces().subarray(face * 4, face * 4 + 4),
-    ]);
-    return [...new Set(corners)].filter((other) => other >= 0 && other !== vertex);
-  }
-
-  /** 0 where the faces around a vertex lie in a plane, and 1 at most. */
-  #measureBend(vertex: number): number {
-    const faces = this.#facesOf(vertex);
-    sum.set(0, 0, 0);
-    for (const face of faces) sum.add(normal.fromArray(this.#source.getFaceNormals(), face * 3));
-    return 1 - sum.length() / faces.length;
   }
 
   /** Shortens the way until the layer is as far from the surface as it should be. */
