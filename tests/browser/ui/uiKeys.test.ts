@@ -141,14 +141,14 @@ test('text fields and dialogs keep their keys, but for those that are meant ther
     Corvane.Services.hotKeysService.enterModalMode();
   });
   await editor.page.keyboard.press('k');
-  const isTakenFromBrowser = editor.page.evaluate(
-    () =>
-      new Promise((resolve) =>
-        addEventListener('keydown', (event) => event.key === 'e' && resolve(event.defaultPrevented)),
-      ),
-  );
+  // In an object, or the page would be left only once the key has come.
+  const isTakenFromBrowser = await editor.page.evaluateHandle(() => ({
+    answer: new Promise((resolve) =>
+      addEventListener('keydown', (event) => event.key === 'e' && resolve(event.defaultPrevented)),
+    ),
+  }));
   await editor.page.keyboard.press('Control+e');
-  expect(await isTakenFromBrowser).toBe(true);
+  expect(await isTakenFromBrowser.evaluate(({ answer }) => answer)).toBe(true);
   await editor.page.evaluate(() => Corvane.Services.hotKeysService.leaveModalMode());
   await editor.page.keyboard.press('j');
   await expect.poll(readPressed).toEqual(['mod+e', 'mod+e', 'j']);
