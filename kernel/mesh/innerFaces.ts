@@ -16,13 +16,16 @@ const NEAREST_HIT = 0.05;
 const SAME_PLACE = 0.0001;
 /** The cosine from which on a ray runs along a face, and crosses it only by rounding. */
 const ALONG = 1e-9;
+/** How far from its corners a face is looked at, as a share of the way to its middle. */
+const INSET = 0.02;
 
 /** What a ray does where it meets the surface; both where two walls lie on each other. */
 const LEAVING = 1;
 const ENTERING = 2;
 
 const corners = Array.from({ length: 4 }, () => new Vector3());
-const center = new Vector3();
+const middle = new Vector3();
+const nearCorner = new Vector3();
 const normal = new Vector3();
 const otherNormal = new Vector3();
 
@@ -55,14 +58,24 @@ class EnclosedFaces {
     this.#tree = new RayTree(this.#vertices, this.#faces);
   }
 
-  /** A ray from an enclosed face leaves more solids than it enters. */
+  /** Nobody sees a face that lies inside with its middle and its corners. */
   has(face: number): boolean {
     const amount = this.#readCorners(face);
-    center.set(0, 0, 0);
-    for (let corner = 0; corner < amount; corner++) center.add(corners[corner]);
-    center.divideScalar(amount);
+    middle.set(0, 0, 0);
+    for (let corner = 0; corner < amount; corner++) middle.add(corners[corner]);
+    middle.divideScalar(amount);
     normal.fromArray(this.#normals, face * 3).normalize();
-    const crossings = joinHits(this.#listHits(face));
+    if (!this.#isInside(face, middle)) return false;
+    for (let corner = 0; corner < amount; corner++) {
+      nearCorner.fromArray(this.#vertices, this.#faces[face * 4 + corner] * 3).lerp(middle, INSET);
+      if (!this.#isInside(face, nearCorner)) return false;
+    }
+    return true;
+  }
+
+  /** A ray from an enclosed place on a face leaves more solids than it enters. */
+  #isInside(face: number, start: Vector3): boolean {
+    const crossings = joinHits(this.#listHits(face, start));
     // Where solids touch, one is left and the next entered. Behind the last one only a wall with two sides looks like that.
     const endsAtDoubleWall = crossings.at(-1) === (LEAVING | ENTERING);
     if (endsAtDoubleWall) return crossings.length % 2 === 1;
@@ -70,13 +83,13 @@ class EnclosedFaces {
     return count(LEAVING) !== count(ENTERING);
   }
 
-  #listHits(face: number): { distance: number; kind: number }[] {
+  #listHits(face: number, start: Vector3): { distance: number; kind: number }[] {
     const hits: { distance: number; kind: number }[] = [];
-    this.#tree.visit(center, normal, (other) => {
+    this.#tree.visit(start, normal, (other) => {
       if (other === face) return;
       const slant = otherNormal.fromArray(this.#normals, other * 3).dot(normal);
       if (Math.abs(slant) < ALONG) return;
-      const distance = this.#measureWayTo(other);
+      const distance = this.#measureWay(start, other);
       if (distance >= NEAREST_HIT) hits.push({ distance, kind: slant > 0 ? LEAVING : ENTERING });
     });
     return hits;
@@ -89,11 +102,11 @@ class EnclosedFaces {
     return amount;
   }
 
-  #measureWayTo(face: number): number {
+  #measureWay(start: Vector3, face: number): number {
     const isQuad = this.#readCorners(face) === 4;
     const [a, b, c, d] = corners;
-    const distance = intersectionRayTriangle(center, normal, a, b, c);
-    return isQuad && distance < NEAREST_HIT ? intersectionRayTriangle(center, normal, a, c, d) : distance;
+    const distance = intersectionRayTriangle(start, normal, a, b, c);
+    return isQuad && distance < NEAREST_HIT ? intersectionRayTriangle(start, normal, a, c, d) : distance;
   }
 }
 

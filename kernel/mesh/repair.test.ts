@@ -39,6 +39,7 @@ test.each([
     16,
     expect.closeTo(3 * 3.175 ** 3),
   ],
+  ['a box on the middle of a larger one', [makeBox(10, 0, 0, -10), makeBox(4, 3, 3)], 11, 1064],
   ['a box that looks at a speck', [makeBox(10), makeBox(0.004, 20, 4.998, 4.998)], 12, expect.closeTo(1000)],
   ['a box whose walls have two sides', [makeBox(10), makeBox(-10, 10, 10, 10)], 6, 1000],
 ])('the walls inside a solid go, those outside stay: %s', async (_, boxes, faces, volume) => {
