@@ -14,6 +14,7 @@ import { makeGeometry, makeSoupMesh, solidOf } from '../../tests/kernel/meshes';
 import { makeQuadCube, prepareGeometry } from '../../tests/kernel/quadCube';
 import { boxSolid, startEngine } from '../../tests/kernel/solids';
 import { pickTreeOf } from '../base/pickTree';
+import type { BooleanEngine } from '../base/solids/booleanEngine';
 import { combineSolids } from '../base/solids/booleans';
 import { findHollow } from '../base/solids/hollow';
 import type { Triangles } from '../base/solids/triangles';
@@ -26,7 +27,7 @@ import { processContourHoleRelations } from '../profile/outlines/contourRelation
 import { rectangle2 } from '../profile/outlines/pathShapes';
 import { PATH_SCALE, type PathSet, pathArea } from '../profile/outlines/paths';
 import { ConeGeometry } from '../shapes/coneAndCylinder';
-import { hollowCrossedLayer } from './layers/hollowLayer';
+import { mendLayer } from './layers/hollowLayer';
 import { findLayerLimit, keepLayerInside } from './layers/layerLimit';
 import { extrudeWholeMeshManifold, type ThickMesh } from './layers/thickness';
 import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './paths/pathExtrusion';
@@ -114,36 +115,54 @@ const meshOf = ({ positions, triangles }: Triangles) => {
   return makeGeometry([...positions], faces.flat());
 };
 
+type Solid = Parameters<typeof extrudeWholeMeshManifold>[0];
+
+/** A layer of 2 mm, as the tool makes it; on both sides the first copy lies inside. */
+async function hollowOut(engine: BooleanEngine, source: Solid, useMirroredThickness = false) {
+  const thickness = useMirroredThickness ? 2 : -2;
+  const { geo: thick } = (await extrudeWholeMeshManifold(source, { thickness, useMirroredThickness })) as ThickMesh;
+  const length = source.getVertexAmount() * 3;
+  const held = thick
+    .getVertices()
+    .subarray(useMirroredThickness ? 0 : length)
+    .subarray(0, length);
+  const free = held.slice();
+  await keepLayerInside(source, held, 2, {});
+  const layer = { source, thick, isFirstCopy: useMirroredThickness, free, held, thickness: 2, leastDepth: 2 };
+  return solidOf(await mendLayer(layer, async (wall) => findHollow(engine, wall)));
+}
+
+const block = boxSolid([0, 0, 0], [60, 40, 10]);
+const hollow = 56 * 36 * 6;
+
 test.each([
-  [
-    'beside a slot 3 mm from the edge',
-    'A_MINUS_B',
-    boxSolid([10, 3, -1], [50, 6, 11]),
-    60 * 40 * 10 - 40 * 3 * 10,
-    44 * 6 * 6,
-  ],
-  [
-    'beside a slot 1 mm from the edge',
-    'A_MINUS_B',
-    boxSolid([10, 1, -1], [50, 6, 11]),
-    60 * 40 * 10 - 40 * 5 * 10,
-    44 * 6 * 6,
-  ],
-  ['under a rod', 'UNION', boxSolid([30, 20, 5], [31, 21, 30]), 60 * 40 * 10 + 20, 0],
+  ['beside a slot 3 mm from the edge', 'A_MINUS_B', boxSolid([10, 3, -1], [50, 6, 11]), -40 * 3 * 10 + 44 * 6 * 6],
+  ['beside a slot 1 mm from the edge', 'A_MINUS_B', boxSolid([10, 1, -1], [50, 6, 11]), -40 * 5 * 10 + 44 * 6 * 6],
+  ['in a rod', 'UNION', boxSolid([30, 20, 5], [31, 21, 30]), 20],
+  ['in a low rib', 'UNION', boxSolid([30, 10, 5], [33, 30, 11]), 3 * 20],
 ] as const)(
   'what has no room for two walls stays solid, and nothing else: %s',
-  async (_, operation, tool, whole, kept) => {
+  async (_, operation, tool, difference) => {
     const engine = await startEngine();
-    const source = await meshOf(combineSolids(engine, boxSolid([0, 0, 0], [60, 40, 10]), tool, operation));
-    const { geo: thick } = (await extrudeWholeMeshManifold(source, { thickness: -2 })) as ThickMesh;
-    const held = thick.getVertices().subarray(source.getVertexAmount() * 3);
-    const free = held.slice();
-    await keepLayerInside(source, held, 2, {});
-    const layer = { source, thick, free, held, thickness: 2 };
-    const solid = solidOf(await hollowCrossedLayer(layer, async (wall) => findHollow(engine, wall)));
-    expect(solid).toMatchObject({ closed: true, volume: expect.closeTo(whole - 56 * 36 * 6 + kept, 2) });
+    const source = await meshOf(combineSolids(engine, block, tool, operation));
+    const volume = expect.closeTo(60 * 40 * 10 - hollow + difference, 2);
+    expect(await hollowOut(engine, source)).toMatchObject({ closed: true, volume });
   },
 );
+
+test('a solid with a low rib gets the same hollow when it also grows', async () => {
+  const engine = await startEngine();
+  const source = await meshOf(combineSolids(engine, block, boxSolid([30, 10, 5], [33, 30, 11]), 'UNION'));
+  const volume = expect.closeTo(64 * 44 * 14 + 7 * 24 - hollow, 2);
+  expect(await hollowOut(engine, source, true)).toMatchObject({ closed: true, volume });
+});
+
+test('the wall round a sharp groove is as thick as was asked', async () => {
+  const { geometry } = await prismOf([0, 0, 60, 0, 60, 25, 31, 25, 30, 15, 29, 25, 0, 25]);
+  const wallOfGroove = 10 * (4 * Math.hypot(1, 0.1) + 0.6);
+  const volume = expect.closeTo((60 * 25 - 10) * 30 - (56 * 21 - wallOfGroove) * 26, 1);
+  expect(await hollowOut(await startEngine(), geometry)).toMatchObject({ closed: true, volume });
+});
 
 test('a thin place between grooves that cross is told, though no vertex is near', async () => {
   const engine = await startEngine();

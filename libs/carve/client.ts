@@ -1,6 +1,6 @@
 import type { BooleanOperation } from '../../kernel/base/solids/booleans';
+import type { JudgedWall } from '../../kernel/base/solids/layerFit';
 import type { TracedTriangles } from '../../kernel/base/solids/triangles';
-import type { Wall } from '../../kernel/base/solids/walls';
 import { workerFailure } from '../../kernel/base/workerFailure';
 import type { CsgWorkerRequest, CsgWorkerResult, MeshRecord } from './contracts';
 
@@ -90,12 +90,12 @@ export class CsgFallbackClient extends BooleanWorker<CsgWorkerRequest, MeshRecor
 }
 
 /** Finds what solids have inside of their walls. */
-export class HollowClient extends BooleanWorker<Wall, TracedTriangles> {
+export class HollowClient extends BooleanWorker<JudgedWall, TracedTriangles> {
   constructor(folder: string) {
     super(`${folder}/hollow`);
   }
 
-  compute(wall: Wall): Promise<TracedTriangles> {
+  compute(wall: JudgedWall): Promise<TracedTriangles> {
     return this.ask(wall);
   }
 }

@@ -1,6 +1,6 @@
 // @address libs/carve/hollow
 import { findHollow } from '../../kernel/base/solids/hollow';
-import type { Wall } from '../../kernel/base/solids/walls';
+import type { JudgedWall } from '../../kernel/base/solids/layerFit';
 import { serveBooleans } from './serve';
 
-void serveBooleans<Wall>({}, findHollow);
+void serveBooleans<JudgedWall>({}, findHollow);

@@ -1,4 +1,5 @@
 import type { Manifold, ManifoldToplevel, Vec3 } from 'manifold-3d';
+import { GrowingNumbers } from '../growingNumbers';
 import { countUp } from '../sorting';
 import { type TracedTriangles, triangleOf } from './triangles';
 
@@ -88,41 +89,38 @@ export interface Hull {
   source: number;
 }
 
-/** Cuts solids and hulls, which may overlap, out of a closed surface. The solids lie side by side in one mesh. */
+/**
+ * Cuts solids and hulls, which may overlap, out of a closed surface. Solids lie side by side in their meshes; those of the
+ * first come out together with the hulls.
+ */
 export function cutOut(
   engine: BooleanEngine,
   subject: TracedTriangles,
-  solids: TracedTriangles,
+  solids: readonly TracedTriangles[],
   hulls: readonly Hull[],
 ): TracedTriangles {
   // The engine takes triangles of one number for one flat face.
-  const firstOfSolids = subject.sources.length;
-  const firstOfHulls = firstOfSolids + solids.sources.length;
-  const numberToSource = new Uint32Array(firstOfHulls + hulls.length);
-  numberToSource.set(subject.sources);
-  numberToSource.set(solids.sources, firstOfSolids);
-  numberToSource.set(
-    hulls.map(({ source }) => source),
-    firstOfHulls,
-  );
-  const numbered = (mesh: TracedTriangles, from: number) => ({
-    ...mesh,
-    sources: countUp(from + mesh.sources.length).subarray(from),
-  });
+  const numberToSource = new GrowingNumbers(subject.sources.slice(), subject.sources.length);
+  const number = (mesh: TracedTriangles) => {
+    const first = numberToSource.length;
+    for (const source of mesh.sources) numberToSource.push(source);
+    return { ...mesh, sources: countUp(numberToSource.length).subarray(first) };
+  };
   const rest = withOwner((own) => {
     const idToNumber = new Map<number, number>();
-    const tools = hulls.map(({ points }, at) => {
+    const tools = solids.map((mesh) =>
+      mesh.sources.length > 0 ? toEngine(engine, number(mesh), own).decompose().map(own) : [],
+    );
+    for (const { points, source } of hulls) {
       const hull = own(own(engine.Manifold.hull(points)).asOriginal());
-      idToNumber.set(hull.originalID(), firstOfHulls + at);
-      return hull;
-    });
-    // United with the solids, whose faces they often touch, they would spoil some.
-    let left = own(toEngine(engine, numbered(subject, 0), own).subtract(own(engine.Manifold.union(tools))));
-    if (solids.sources.length > 0) {
-      const parts = toEngine(engine, numbered(solids, firstOfSolids), own).decompose().map(own);
-      left = own(left.subtract(own(engine.Manifold.union(parts))));
+      idToNumber.set(hull.originalID(), numberToSource.length);
+      numberToSource.push(source);
+      tools[0].push(hull);
     }
+    let left = toEngine(engine, { ...subject, sources: countUp(subject.sources.length) }, own);
+    // United with all others, whose faces they often touch, some would be spoilt.
+    for (const group of tools) if (group.length > 0) left = own(left.subtract(own(engine.Manifold.union(group))));
     return fromEngine(left, own, idToNumber);
   });
-  return { ...rest, sources: rest.sources.map((number) => numberToSource[number]) };
+  return { ...rest, sources: rest.sources.map((at) => numberToSource.at(at)) };
 }

@@ -1,9 +1,9 @@
 import { extendArray } from '../../base/arrays';
+import { type LongOperation, runInSlices } from '../../base/slices';
 import { carryCornerValues } from '../../base/solids/cornerValues';
-import { MOST_HULLS } from '../../base/solids/hollow';
+import { isMisplaced, type JudgedWall } from '../../base/solids/layerFit';
 import { type Body, keepShells, sortIntoBodies } from '../../base/solids/shells';
 import { sideBySide, type TracedTriangles, triangleOf } from '../../base/solids/triangles';
-import type { Wall } from '../../base/solids/walls';
 import { countUp } from '../../base/sorting';
 import type { Geometry } from '../../geometry/contracts';
 import { Geometry as NewGeometry } from '../../geometry/geometry';
@@ -15,18 +15,21 @@ import { type CutOperand, toOperand } from '../cutOperands';
 import { Renumbering, VertexSubset } from '../parts/faceSubsets';
 
 /** What a closed surface has inside of its wall; fails where that can't be told. */
-export type FindHollow = (wall: Wall) => Promise<TracedTriangles>;
+export type FindHollow = (wall: JudgedWall) => Promise<TracedTriangles>;
 
 /** The layer of a thick mesh that lies inside of the solid it was made from. */
 export interface InnerLayer {
   source: Geometry;
-  /** With the layer behind the vertices and faces of the source. */
+  /** Two copies of the vertices and faces of the source, one of them on the layer. */
   thick: Geometry;
+  isFirstCopy: boolean;
   /** Where its vertices go when nothing is in their way. */
   free: Float64Array;
   /** Where they are, held back by walls. */
   held: Float64Array;
   thickness: number;
+  /** How far it should be from the faces at least; 0 where vertices go along their normals. */
+  leastDepth: number;
 }
 
 interface Hollows {
@@ -36,6 +39,10 @@ interface Hollows {
   isReplaced: Uint8Array;
 }
 
+const SLICE = 10_000;
+/** A sculpted figure has that many fine creases, and would take minutes. */
+const MOST_FAULTS = 10_000;
+
 const looksOutward = ([outer, ...cavities]: Body) => outer.volume > 0 && cavities.every(({ volume }) => volume < 0);
 
 const isMoved = (from: Float64Array, to: Float64Array, vertex: number) =>
@@ -43,37 +50,53 @@ const isMoved = (from: Float64Array, to: Float64Array, vertex: number) =>
   from[vertex * 3 + 1] !== to[vertex * 3 + 1] ||
   from[vertex * 3 + 2] !== to[vertex * 3 + 2];
 
-function countStopped({ free, held }: InnerLayer): number {
-  let count = 0;
-  for (let vertex = 0; vertex < free.length / 3; vertex++) if (isMoved(free, held, vertex)) count++;
-  return count;
+/** By triangle of the source: 1 where the layer isn't as thick as it should be: it was held back, or is out of place. */
+async function findFaults(layer: InnerLayer, operation?: LongOperation): Promise<Uint8Array> {
+  const { source, free, held, leastDepth } = layer;
+  const triangles = source._faceData.computeTrianglesFromFaces();
+  const wall = { positions: source.getVertices(), triangles, layer: free, thickness: leastDepth };
+  const isFaulty = new Uint8Array(triangles.length / 3);
+  const look = (from: number, to: number) => {
+    for (let triangle = from; triangle < to; triangle++) {
+      const isHeld = [0, 1, 2].some((corner) => isMoved(free, held, triangles[triangle * 3 + corner]));
+      if (isHeld || isMisplaced(wall, triangle)) isFaulty[triangle] = 1;
+    }
+  };
+  await runInSlices(isFaulty.length, SLICE, look, operation);
+  return isFaulty;
 }
 
 /** A vertex that was taken all the way back tells of a surface that crosses itself, and has no inside to rely on. */
-function isCrossed({ source, free, held }: InnerLayer, vertices: Uint32Array): boolean {
-  const stopped = vertices.filter((vertex) => isMoved(free, held, vertex));
-  return stopped.length > 0 && stopped.every((vertex) => isMoved(source.getVertices(), held, vertex));
-}
+const hasInside = ({ source, free, held }: InnerLayer, vertices: Uint32Array) =>
+  vertices.every((vertex) => isMoved(source.getVertices(), held, vertex) || !isMoved(free, held, vertex));
 
 /** The wall of one body, traced to the whole solid, and the vertices of the solid that its corners have. */
-function wallOf({ free, thickness }: InnerLayer, solid: TracedTriangles, body: Body) {
+function wallOf({ free, thickness }: InnerLayer, solid: TracedTriangles, body: Body, isFaulty: Uint8Array) {
   const own = keepShells(solid, body);
   const corners = own.triangles.map((_, at) => solid.triangles[own.sources[triangleOf(at)] * 3 + (at % 3)]);
   const layer = new Float64Array(own.positions.length);
   for (const [at, vertex] of own.triangles.entries())
     layer.set(free.subarray(corners[at] * 3, corners[at] * 3 + 3), vertex * 3);
-  return { wall: { ...own, layer, thickness }, corners };
+  return {
+    wall: { ...own, layer, thickness, isFaulty: Uint8Array.from(own.sources, (triangle) => isFaulty[triangle]) },
+    corners,
+  };
 }
 
-async function findHollows(layer: InnerLayer, operand: CutOperand, find: FindHollow): Promise<Hollows> {
+async function findHollows(
+  layer: InnerLayer,
+  operand: CutOperand,
+  isFaulty: Uint8Array,
+  find: FindHollow,
+): Promise<Hollows> {
   const sources = countUp(operand.material_index.length);
   const solid = { positions: operand.vertices, triangles: operand.face_indices, sources };
   let mesh: TracedTriangles = { positions: new Float64Array(0), triangles: countUp(0), sources: countUp(0) };
   const isReplaced = new Uint8Array(layer.source.getFaceAmount());
   // Sorting may turn triangles round.
   for (const body of sortIntoBodies({ ...solid, triangles: solid.triangles.slice() }).filter(looksOutward)) {
-    const { wall, corners } = wallOf(layer, solid, body);
-    if (!isCrossed(layer, corners)) continue;
+    const { wall, corners } = wallOf(layer, solid, body, isFaulty);
+    if (!wall.isFaulty.includes(1) || !hasInside(layer, corners)) continue;
     const hollow = await find(wall);
     mesh = sideBySide(mesh, { ...hollow, sources: hollow.sources.map((triangle) => wall.sources[triangle]) });
     for (const triangle of wall.sources) isReplaced[operand.material_index[triangle]] = 1;
@@ -94,16 +117,18 @@ function addVertices(geometry: Geometry, { positions, triangles }: TracedTriangl
 }
 
 /** Each face of a hollow is like the one that it replaces. */
-function writeMesh({ source, thick, free }: InnerLayer, operand: CutOperand, { mesh, isReplaced }: Hollows): Geometry {
+function writeMesh(layer: InnerLayer, operand: CutOperand, { mesh, isReplaced }: Hollows): Geometry {
+  const { source, thick, free, isFirstCopy } = layer;
   const amount = source.getFaceAmount();
+  const [firstFace, firstOuterVertex] = isFirstCopy ? [0, source.getVertexAmount()] : [amount, 0];
   const faces = new FaceList(thick);
   const polygons = new Renumbering();
   const vertices = new VertexSubset(thick.getVertexAmount());
-  for (let vertex = 0; vertex < source.getVertexAmount(); vertex++) vertices.of(vertex);
+  for (let vertex = 0; vertex < source.getVertexAmount(); vertex++) vertices.of(firstOuterVertex + vertex);
   const addLike = (face: number, corners: number[], uvs?: ArrayLike<number>) =>
     faces.add(corners, polygons.of(polygonOfFace(thick, face)), groupOfFace(thick, face), faces.slotOf(face), uvs);
   for (let face = 0; face < amount * 2; face++) {
-    if (face >= amount && isReplaced[face - amount]) continue;
+    if (isReplaced[face - firstFace]) continue;
     const corners = thick.getFaces().subarray(face * NUMBERS_PER_FACE, (face + 1) * NUMBERS_PER_FACE);
     addLike(
       face,
@@ -123,7 +148,7 @@ function writeMesh({ source, thick, free }: InnerLayer, operand: CutOperand, { m
     // A hollow looks out of itself, and its walls into it.
     const corners = [triangle * 3 + 2, triangle * 3 + 1, triangle * 3];
     addLike(
-      amount + operand.material_index[owner],
+      firstFace + operand.material_index[owner],
       corners.map((corner) => first + mesh.triangles[corner]),
       uvs && corners.flatMap((corner) => [uvs[corner * 2], uvs[corner * 2 + 1]]),
     );
@@ -133,11 +158,12 @@ function writeMesh({ source, thick, free }: InnerLayer, operand: CutOperand, { m
   return geometry;
 }
 
-/** The thick mesh with the hollows of its bodies where the layer has passed through itself; elsewhere it stays. */
-export async function hollowCrossedLayer(layer: InnerLayer, find: FindHollow): Promise<Geometry> {
-  const stopped = countStopped(layer);
-  if (stopped === 0 || stopped > MOST_HULLS) return layer.thick;
+/** The thick mesh with the hollows of its bodies where the layer isn't as it should be; elsewhere it stays. */
+export async function mendLayer(layer: InnerLayer, find: FindHollow, operation?: LongOperation): Promise<Geometry> {
+  const isFaulty = await findFaults(layer, operation);
+  const faults = isFaulty.reduce((sum, value) => sum + value, 0);
+  if (faults === 0 || faults > MOST_FAULTS) return layer.thick;
   const operand = toOperand(layer.source, allIds(layer.source.getFaceAmount()), 0);
-  const hollows = await findHollows(layer, operand, find);
+  const hollows = await findHollows(layer, operand, isFaulty, find);
   return hollows.isReplaced.includes(1) ? writeMesh(layer, operand, hollows) : layer.thick;
 }

@@ -3,7 +3,7 @@ import { unitOf } from '../../../kernel/base/units';
 import type { Geometry, Mesh, ProfileGeometry } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
-import { type FindHollow, hollowCrossedLayer } from '../../../kernel/mesh/layers/hollowLayer';
+import { type FindHollow, mendLayer } from '../../../kernel/mesh/layers/hollowLayer';
 import { findLayerLimit, keepLayerInside } from '../../../kernel/mesh/layers/layerLimit';
 import { extrudeWholeMeshManifold } from '../../../kernel/mesh/layers/thickness';
 import { mergeProfiles } from '../../../kernel/profile/editing/profileGroups';
@@ -76,14 +76,18 @@ async function fitWalls(source: Geometry, thick: Geometry, { settings, progress 
     warnOfLimit('messages/addThickness/tooThick', Math.min(...limits) * thickness);
     return undefined;
   }
-  const free = layers[layers.length - 1].slice();
+  const isFirstCopy = settings.thickness > 0;
+  const held = layers[isFirstCopy ? 0 : layers.length - 1];
+  const free = held.slice();
   let share = 1;
   for (const layer of layers)
     share = Math.min(share, await keepLayerInside(source, layer, thickness, cancelOnly(progress)));
   if (share < 1) warnOfLimit('messages/addThickness/tightSpots', share * thickness);
-  if (settings.thickness > 0 || !source.isManifold()) return thick;
-  const layer = { source, thick, free, held: layers[layers.length - 1], thickness };
-  return hollowCrossedLayer(layer, findHollowInWorker(progress)).catch((error) => {
+  const hasInnerLayer = settings.thickness < 0 || settings.useMirroredThickness;
+  if (!hasInnerLayer || !source.isManifold()) return thick;
+  const leastDepth = settings.useVertexNormals ? 0 : thickness;
+  const layer = { source, thick, isFirstCopy, free, held, thickness, leastDepth };
+  return mendLayer(layer, findHollowInWorker(progress), cancelOnly(progress)).catch((error) => {
     if (!(error instanceof Error)) throw error;
     // Then its thin places are as solid as the layer can tell.
     globalThis.skipAppLog(error.message);
@@ -95,14 +99,14 @@ async function fitWalls(source: Geometry, thick: Geometry, { settings, progress 
 export async function thickenSolid(source: Geometry, slots: Slots, { settings, progress }: Thickening) {
   const result = await extrudeWholeMeshManifold(source, settings, progress);
   if (typeof result === 'number') throw false;
-  const geometry = await fitWalls(source, result.geo, { settings, progress });
-  if (!geometry) return undefined;
-  const mesh = new NewMesh(geometry, []);
+  const mesh = new NewMesh(result.geo, []);
   mesh.setMaterialMaps(slots.maps.slice());
   mesh.setMaterialColors(slots.colors.slice());
   mesh.setMaterialParameters(slots.parameters.slice());
-  const newFaces = allIds(geometry.getFaceAmount()).slice(source.getFaceAmount());
+  const newFaces = allIds(result.geo.getFaceAmount()).slice(source.getFaceAmount());
   if (mesh.getMaterialCount() > 1) mesh.convertSelectionIntoMaterial(newFaces, true);
+  const geometry = await fitWalls(source, result.geo, { settings, progress });
+  if (!geometry) return undefined;
   await rebuildFromTopology(geometry, mesh.getMaterialParameters());
   if (result.hasDuplicatedVertices)
     Services.notificationsManager.info(text('messages/addThickness/duplicatedVertices'));
