@@ -202,7 +202,7 @@ function writeResult(mesh: Mesh, firstOfPoint: Uint32Array, clean: CleanFaces): 
   geometry._hasOnlyTriangles = clean.hasOnlyTriangles;
   geometry._groupObject.reindexFromMap(clean.groups.map);
   geometry._groupObject.cleanUpTree();
-  geometry._groupIndex = clean.groups.map.size - 1;
+  geometry._groupIndex = clean.groups.size - 1;
 }
 
 /**
@@ -232,7 +232,7 @@ export async function removeDuplicates(
   if (operation?.aborting) return canceled;
   if (clean.faces.length > 0) writeResult(mesh, welded.firstOfPoint, clean);
   operation?.updateFiniteProgress?.(3, 3);
-  return { polygonAmount: clean.polygons.map.size, nonConvexQuadAmount: clean.nonConvexQuads };
+  return { polygonAmount: clean.polygons.size, nonConvexQuadAmount: clean.nonConvexQuads };
 }
 
 const functions = { removeDuplicates };

@@ -69,7 +69,7 @@ export function copyLines(source: ProfileGeometry, [edges, splines, arcs]: AnyLi
   copy.setColor(source.getColor().clone());
   copy._groupObject.reindexFromMap(groups.map);
   copy._groupObject.cleanUpTree();
-  copy._groupIndex = Math.max(groups.map.size - 1, 0);
+  copy._groupIndex = Math.max(groups.size - 1, 0);
   return copy;
 }
 

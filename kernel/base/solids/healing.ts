@@ -4,7 +4,7 @@ import { countUp } from '../sorting';
 import { PointTable } from '../weld';
 import { chainLoops, meanOver } from './loops';
 import { dropFlatShells } from './shells';
-import { partVertices, ringSides, type Stitched } from './stitching';
+import { partVertices, type Stitched } from './stitching';
 import { partTouching } from './touching';
 import {
   checkNumbers,
@@ -12,6 +12,7 @@ import {
   isEmpty,
   keepTriangles,
   nextCorner,
+  ringSides,
   sideBySide,
   type TracedTriangles,
   triangleOf,

@@ -1,24 +1,8 @@
-import { PairTable } from '../pairTable';
-import { nextCorner, previousCorner, type TracedTriangles, triangleOf } from './triangles';
+import { previousCorner, ringSides, type TracedTriangles, triangleOf } from './triangles';
 
 /** A surface with, for each side, the side that it is joined to, or -1. */
 export interface Stitched extends TracedTriangles {
   opposite: Int32Array;
-}
-
-/** The sides at each edge as a ring: every side names another at its edge, a lone one itself. */
-export function ringSides(triangles: Uint32Array): Int32Array {
-  const edges = new PairTable(triangles.length / 2);
-  const firstSides = new Int32Array(triangles.length);
-  const ring = new Int32Array(triangles.length);
-  for (let side = 0; side < triangles.length; side++) {
-    const known = edges.size;
-    const edge = edges.add(triangles[side], triangles[nextCorner(side)]);
-    if (edge === known) firstSides[edge] = side;
-    ring[side] = ring[firstSides[edge]];
-    ring[firstSides[edge]] = side;
-  }
-  return ring;
 }
 
 function shareFan(opposite: Int32Array, corner: number, other: number): boolean {

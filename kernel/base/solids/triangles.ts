@@ -1,5 +1,4 @@
 import { extendArray } from '../arrays';
-import { PairTable } from '../pairTable';
 
 export interface Triangles {
   /** x, y, z for each vertex. */
@@ -32,26 +31,39 @@ export function checkNumbers({ positions, triangles }: Triangles): void {
   }
 }
 
+/** The sides at each edge as a ring: every side names another at its edge, a lone one itself. */
+export function ringSides(triangles: Uint32Array): Int32Array {
+  const vertexAmount = triangles.reduce((highest, vertex) => Math.max(highest, vertex), 0) + 1;
+  // The sides whose edges have the same lower end are chained, the last one first: that takes no table of edges.
+  const lastSides = new Int32Array(vertexAmount).fill(-1);
+  const earlierSides = new Int32Array(triangles.length);
+  for (let side = 0; side < triangles.length; side++) {
+    const lowerEnd = Math.min(triangles[side], triangles[nextCorner(side)]);
+    earlierSides[side] = lastSides[lowerEnd];
+    lastSides[lowerEnd] = side;
+  }
+  const ring = new Int32Array(triangles.length);
+  /** By the upper end of an edge: the side that was met there last, and the lower end for which. */
+  const metSides = new Int32Array(vertexAmount);
+  const metFor = new Int32Array(vertexAmount).fill(-1);
+  for (let lowerEnd = 0; lowerEnd < vertexAmount; lowerEnd++) {
+    for (let side = lastSides[lowerEnd]; side >= 0; side = earlierSides[side]) {
+      const upperEnd = Math.max(triangles[side], triangles[nextCorner(side)]);
+      const met = metFor[upperEnd] === lowerEnd ? metSides[upperEnd] : side;
+      ring[side] = met === side ? side : ring[met];
+      ring[met] = side;
+      metSides[upperEnd] = side;
+      metFor[upperEnd] = lowerEnd;
+    }
+  }
+  return ring;
+}
+
 /** For each side the one that runs against it; nothing unless every edge has exactly these two. */
 export function pairSides(triangles: Uint32Array): Int32Array | undefined {
-  const edges = new PairTable(triangles.length / 2);
-  const firstSides = new Int32Array(triangles.length);
-  const opposite = new Int32Array(triangles.length).fill(-1);
-  for (let side = 0; side < triangles.length; side++) {
-    const known = edges.size;
-    const end = triangles[nextCorner(side)];
-    const edge = edges.add(triangles[side], end);
-    if (triangles[side] === end) return undefined;
-    if (edge === known) {
-      firstSides[edge] = side;
-      continue;
-    }
-    const other = firstSides[edge];
-    if (opposite[other] >= 0 || triangles[other] !== end) return undefined;
-    opposite[other] = side;
-    opposite[side] = other;
-  }
-  return edges.size * 2 === triangles.length ? opposite : undefined;
+  const ring = ringSides(triangles);
+  const isPaired = ring.every((other, side) => ring[other] === side && triangles[other] !== triangles[side]);
+  return isPaired ? ring : undefined;
 }
 
 export const isClosed = (triangles: Uint32Array): boolean => pairSides(triangles) !== undefined;

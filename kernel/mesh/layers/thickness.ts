@@ -1,6 +1,5 @@
 import { Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
-import { PairTable } from '../../base/pairTable';
 import { type LongOperation, nextTurn, runInSlices, yieldWhenDue } from '../../base/slices';
 import { publish } from '../../base/utilities';
 import { PointTable } from '../../base/weld';
@@ -31,39 +30,43 @@ export interface ThickMesh {
 const SLICE = 10_000;
 const WALL_UVS = [0, 0, 1, 0, 1, 1, 0, 1];
 
-/** The border of the source: sides that only one face has, in the direction of that face. */
-class OpenBorder {
-  readonly #pairs: PairTable;
-  /** By pair: when it was last met, 0 once it has met its counterpart, and the side as four times the face plus the corner. */
-  readonly #recorded: Uint32Array;
-  readonly #sides: Uint32Array;
-  #sequence = 0;
+interface OpenSide {
+  from: number;
+  to: number;
+  face: number;
+}
 
-  constructor(faceCount: number) {
-    this.#pairs = new PairTable(faceCount * 2);
-    this.#recorded = new Uint32Array(faceCount * 4);
-    this.#sides = new Uint32Array(faceCount * 4);
+/** The border of a mesh: sides that only one face has, in the order and in the direction of the faces. */
+function listBorder(faces: Int32Array, faceCount: number, vertexCount: number): OpenSide[] {
+  const endOf = (side: number) => {
+    const isLast = side % 4 === 3 || (side % 4 === 2 && faces[side + 1] < 0);
+    return faces[isLast ? side - (side % 4) : side + 1];
+  };
+  /** By the lower end of their edges the sides are chained, the last one first. */
+  const lastSides = new Int32Array(vertexCount).fill(-1);
+  const earlierSides = new Int32Array(faceCount * 4);
+  for (let side = 0; side < earlierSides.length; side++) {
+    if (faces[side] < 0) continue;
+    const lowerEnd = Math.min(faces[side], endOf(side));
+    earlierSides[side] = lastSides[lowerEnd];
+    lastSides[lowerEnd] = side;
   }
-
-  addFace(faces: Int32Array, face: number): void {
-    const corners = faces[face * 4 + 3] < 0 ? 3 : 4;
-    for (let corner = 0; corner < corners; corner++) {
-      const pair = this.#pairs.add(faces[face * 4 + corner], faces[face * 4 + ((corner + 1) % corners)]);
-      this.#recorded[pair] = this.#recorded[pair] > 0 ? 0 : ++this.#sequence;
-      this.#sides[pair] = face * 4 + corner;
+  /** By the higher end: the last side, counted from 1, and below 0 once it has met a counterpart. */
+  const loneSides = new Int32Array(vertexCount);
+  const border: number[] = [];
+  for (const last of lastSides) {
+    for (let side = last; side >= 0; side = earlierSides[side]) {
+      const end = Math.max(faces[side], endOf(side));
+      loneSides[end] = -loneSides[end] || side + 1;
+    }
+    for (let side = last; side >= 0; side = earlierSides[side]) {
+      const end = Math.max(faces[side], endOf(side));
+      if (loneSides[end] > 0) border.push(loneSides[end] - 1);
+      loneSides[end] = 0;
     }
   }
-
-  list(faces: Int32Array): { from: number; to: number; face: number }[] {
-    const open: number[] = [];
-    for (let pair = 0; pair < this.#pairs.size; pair++) if (this.#recorded[pair] > 0) open.push(pair);
-    open.sort((a, b) => this.#recorded[a] - this.#recorded[b]);
-    return open.map((pair) => {
-      const [side, face] = [this.#sides[pair], this.#sides[pair] >> 2];
-      const corners = faces[face * 4 + 3] < 0 ? 3 : 4;
-      return { from: faces[side], to: faces[face * 4 + (((side & 3) + 1) % corners)], face };
-    });
-  }
+  border.sort((one, other) => one - other);
+  return border.map((side) => ({ from: faces[side], to: endOf(side), face: Math.floor(side / 4) }));
 }
 
 function swap(list: Int32Array | Float32Array, first: number, second: number): void {
@@ -113,20 +116,19 @@ function copyFaceTables(source: Geometry, faceCount: number): FaceTables {
 function addWalls(
   source: Geometry,
   tables: FaceTables,
-  border: OpenBorder,
+  border: readonly OpenSide[],
   vertexCount: number,
   firstPolygon: number,
 ): FaceTables {
-  const sides = border.list(tables.faces);
   const first = tables.faces.length / 4;
-  const count = first + sides.length;
+  const count = first + border.length;
   const walled: FaceTables = {
     faces: grow(tables.faces, count * 4),
     polygonsAndGroups: grow(tables.polygonsAndGroups, count * 2),
     uvs: tables.uvs && grow(tables.uvs, count * 8),
     slots: tables.slots && grow(tables.slots, count),
   };
-  for (const [index, { from, to, face }] of sides.entries()) {
+  for (const [index, { from, to, face }] of border.entries()) {
     const wall = first + index;
     const neighbour = source.getVertexFaceIds()[source.getVertexFaceStartCount()[from * 2]] ?? face;
     walled.faces.set([to, from, from + vertexCount, to + vertexCount], wall * 4);
@@ -194,24 +196,22 @@ class MovedVertices {
 /** The faces of the source, followed by a copy of each on the moved vertices; one of the two is turned round. */
 class DoubledFaces {
   readonly tables: FaceTables;
-  readonly border: OpenBorder | undefined;
   readonly #faceCount: number;
   readonly #vertexCount: number;
   readonly #firstCopy: number;
   readonly #turnsSource: boolean;
   readonly #polygons = new Renumbering();
 
-  constructor(source: Geometry, turnsSource: boolean, addConnections?: boolean) {
+  constructor(source: Geometry, turnsSource: boolean) {
     this.#faceCount = source.getFaceAmount();
     this.#vertexCount = source.getVertexAmount();
     this.#firstCopy = source.getPolygonAmount();
     this.#turnsSource = turnsSource;
     this.tables = copyFaceTables(source, this.#faceCount);
-    this.border = addConnections ? new OpenBorder(this.#faceCount) : undefined;
   }
 
   get nextPolygon(): number {
-    return this.#firstCopy + this.#polygons.map.size;
+    return this.#firstCopy + this.#polygons.size;
   }
 
   copy(first: number, end: number): void {
@@ -227,7 +227,6 @@ class DoubledFaces {
       uvs?.copyWithin(copy * 8, face * 8, face * 8 + 8);
       if (slots) slots[copy] = slots[face];
       reverseFace(faces, uvs, this.#turnsSource ? face : copy);
-      this.border?.addFace(faces, face);
     }
   }
 }
@@ -273,13 +272,15 @@ export async function extrudeWholeMeshManifold(
   if (!(await runInSlices(source.getVertexAmount(), SLICE, move, operation))) return 0;
 
   await yieldWhenDue();
-  const doubled = new DoubledFaces(source, thickness > 0, addConnections);
+  const doubled = new DoubledFaces(source, thickness > 0);
   const copy = (from: number, to: number) => doubled.copy(from, to);
   if (!(await runInSlices(source.getFaceAmount(), SLICE, copy, operation)) || operation?.aborting) return 0;
 
   await yieldWhenDue();
-  const { tables, border, nextPolygon } = doubled;
-  const walled = border ? addWalls(source, tables, border, source.getVertexAmount(), nextPolygon) : tables;
+  const { tables, nextPolygon } = doubled;
+  const [faceCount, vertexCount] = [source.getFaceAmount(), source.getVertexAmount()];
+  const border = addConnections ? listBorder(tables.faces, faceCount, vertexCount) : [];
+  const walled = border.length > 0 ? addWalls(source, tables, border, vertexCount, nextPolygon) : tables;
   await yieldWhenDue();
   const geo = makeGeometry(source, vertices.positions, walled);
   await extractFromVerticesAndFaces(geo);

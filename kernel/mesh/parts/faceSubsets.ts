@@ -10,21 +10,36 @@ const SLICE = 1000;
 
 /** Numbers things from 0 in the order in which they are first asked for. */
 export class Renumbering {
-  readonly map = new Map<number, number>();
+  size = 0;
+  /** Nothing as long as all have kept their numbers, as the million polygons of a figure do. */
+  #oldToNew: Map<number, number> | undefined;
   /** Neighbouring faces mostly ask for the same. */
   #lastOld = -1;
   #lastNumber = -1;
 
+  get map(): ReadonlyMap<number, number> {
+    return this.#listAll();
+  }
+
   of(old: number): number {
-    if (old === this.#lastOld) return this.#lastNumber;
-    let number = this.map.get(old);
-    if (number === undefined) {
-      number = this.map.size;
-      this.map.set(old, number);
+    if (old !== this.#lastOld) {
+      this.#lastNumber = this.#find(old);
+      this.#lastOld = old;
     }
-    this.#lastOld = old;
-    this.#lastNumber = number;
-    return number;
+    return this.#lastNumber;
+  }
+
+  #find(old: number): number {
+    const keepsNumber = !this.#oldToNew && old >= 0 && old <= this.size;
+    const known = keepsNumber ? old : this.#listAll().get(old);
+    if (known !== undefined && known < this.size) return known;
+    this.#oldToNew?.set(old, this.size);
+    return this.size++;
+  }
+
+  #listAll(): Map<number, number> {
+    this.#oldToNew ??= new Map(Array.from({ length: this.size }, (_, number) => [number, number]));
+    return this.#oldToNew;
   }
 }
 
@@ -141,7 +156,7 @@ export class FaceCopy {
     geometry.setFaceTextures(this.#faceSlots);
     geometry._hasOnlyTriangles = this.#source._hasOnlyTriangles;
     geometry._smoothRendering = this.#source._smoothRendering;
-    geometry._groupIndex = this.groups.map.size - 1;
+    geometry._groupIndex = this.groups.size - 1;
     return geometry;
   }
 }
