@@ -3,6 +3,7 @@ import {
   type BufferGeometry,
   CylinderGeometry,
   ExtrudeGeometry,
+  Matrix4,
   Shape,
   SphereGeometry,
   Vector2,
@@ -12,7 +13,7 @@ import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js
 import { describe, expect, test } from 'vitest';
 import { makeGeometry, makeSoupMesh, solidOf } from '../../tests/kernel/meshes';
 import { makeQuadCube, prepareGeometry } from '../../tests/kernel/quadCube';
-import { boxSolid, startEngine } from '../../tests/kernel/solids';
+import { boxSolid, moved, startEngine, trianglesOf } from '../../tests/kernel/solids';
 import { pickTreeOf } from '../base/pickTree';
 import type { BooleanEngine } from '../base/solids/booleanEngine';
 import { combineSolids } from '../base/solids/booleans';
@@ -27,7 +28,7 @@ import { processContourHoleRelations } from '../profile/outlines/contourRelation
 import { rectangle2 } from '../profile/outlines/pathShapes';
 import { PATH_SCALE, type PathSet, pathArea } from '../profile/outlines/paths';
 import { ConeGeometry } from '../shapes/coneAndCylinder';
-import { mendLayer } from './layers/hollowLayer';
+import { judgeLayer, mendLayer } from './layers/hollowLayer';
 import { findLayerLimit, keepLayerInside } from './layers/layerLimit';
 import { extrudeWholeMeshManifold, type ThickMesh } from './layers/thickness';
 import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './paths/pathExtrusion';
@@ -129,15 +130,23 @@ async function hollowOut(engine: BooleanEngine, source: Solid, useMirroredThickn
   const free = held.slice();
   await keepLayerInside(source, held, 2, {});
   const layer = { source, thick, isFirstCopy: useMirroredThickness, free, held, thickness: 2, leastDepth: 2 };
-  return solidOf(await mendLayer(layer, async (wall) => findHollow(engine, wall)));
+  return solidOf(await mendLayer(layer, await judgeLayer(layer), async (wall) => findHollow(engine, wall)));
 }
 
 const block = boxSolid([0, 0, 0], [60, 40, 10]);
 const hollow = 56 * 36 * 6;
+/** Its axis lies where the inner wall runs, which so keeps half of the wall round the hole. */
+const drill = moved(
+  trianglesOf(new CylinderGeometry(1.5, 1.5, 30, 32)),
+  new Matrix4().makeRotationX(Math.PI / 2).setPosition(30, 2, 5),
+);
+const roundArea = (radius: number) => 32 * radius ** 2 * Math.tan(Math.PI / 32);
+const drilledRadius = 1.5 * Math.cos(Math.PI / 32);
 
 test.each([
   ['beside a slot 3 mm from the edge', 'A_MINUS_B', boxSolid([10, 3, -1], [50, 6, 11]), -40 * 3 * 10 + 44 * 6 * 6],
   ['beside a slot 1 mm from the edge', 'A_MINUS_B', boxSolid([10, 1, -1], [50, 6, 11]), -40 * 5 * 10 + 44 * 6 * 6],
+  ['round a hole', 'A_MINUS_B', drill, -roundArea(drilledRadius) * 10 + (roundArea(drilledRadius + 2) / 2) * 6],
   ['in a rod', 'UNION', boxSolid([30, 20, 5], [31, 21, 30]), 20],
   ['in a low rib', 'UNION', boxSolid([30, 10, 5], [33, 30, 11]), 3 * 20],
 ] as const)(

@@ -7,7 +7,7 @@ import type { TracedTriangles } from './triangles';
 import { cutWall } from './walls';
 
 /** With more, the engine takes longer than anybody waits. */
-const MOST_PIECES = 5000;
+const MOST_PIECES = 3000;
 
 /**
  * What a solid has inside of its wall, each triangle traced to the one that it faces. Where there is no room for two walls

@@ -7,9 +7,15 @@ export interface Wall extends Triangles {
   thickness: number;
 }
 
-/** By triangle: 1 where the layer is wrong. */
+export const FITS = 0;
+/** It ends so far beside its triangle that the plane tells nothing. */
+export const BESIDE = 1;
+export const MISPLACED = 2;
+type Fit = typeof FITS | typeof BESIDE | typeof MISPLACED;
+
 export interface JudgedWall extends Wall {
-  isFaulty: Uint8Array;
+  /** By triangle. */
+  fits: Uint8Array;
 }
 
 /** In millimetres: a triangle lower than this looks anywhere. */
@@ -17,7 +23,7 @@ const SLIVER = 1e-4;
 /** The least cosine between a triangle and its copy on the layer: what is turned further passes through its neighbours. */
 const SAME_WAY = 0.5;
 /** Of the thickness: so much nearer is a vertex whose faces find no common one. */
-export const UNEVEN = 0.05;
+export const UNEVEN = 0.1;
 
 const outside = new ExtendedTriangle();
 const inside = new ExtendedTriangle();
@@ -62,21 +68,23 @@ function measureGap({ positions, layer, triangles }: Wall, triangle: number): nu
 }
 
 /**
- * Whether the layer has a triangle where it doesn't belong: nearer to its plane than the thickness, or turned, since it has
- * passed through itself. Runs once for each triangle of large meshes.
+ * Where a layer has a triangle: it belongs at the thickness from its plane, or further, and looks the same way unless the
+ * layer has passed through itself. Runs once for each triangle of large meshes.
  */
-export function isMisplaced(wall: Wall, triangle: number): boolean {
+export function judgeFit(wall: Wall, triangle: number): Fit {
   const { triangles, layer, thickness } = wall;
   const doubleArea = writeNormal(wall, triangle, normal);
-  if (isSliver(wall, triangle, doubleArea)) return false;
+  if (isSliver(wall, triangle, doubleArea)) return FITS;
   const [a, b, c] = [triangles[triangle * 3], triangles[triangle * 3 + 1], triangles[triangle * 3 + 2]];
-  const least = thickness * (1 - UNEVEN);
-  const depth = Math.min(depthOf(wall, a, doubleArea), depthOf(wall, b, doubleArea), depthOf(wall, c, doubleArea));
-  if (depth < least && measureGap(wall, triangle) < least) return true;
   const onLayer = { positions: layer, triangles };
   const layerArea = writeNormal(onLayer, triangle, layerNormal);
-  if (isSliver(onLayer, triangle, layerArea)) return false;
-  const product = normal[0] * layerNormal[0] + normal[1] * layerNormal[1] + normal[2] * layerNormal[2];
-  if (product < SAME_WAY * doubleArea * layerArea) return true;
-  return isTurned(wall, a, b) || isTurned(wall, b, c) || isTurned(wall, c, a);
+  if (!isSliver(onLayer, triangle, layerArea)) {
+    const product = normal[0] * layerNormal[0] + normal[1] * layerNormal[1] + normal[2] * layerNormal[2];
+    if (product < SAME_WAY * doubleArea * layerArea) return MISPLACED;
+    if (isTurned(wall, a, b) || isTurned(wall, b, c) || isTurned(wall, c, a)) return MISPLACED;
+  }
+  const least = thickness * (1 - UNEVEN);
+  const depth = Math.min(depthOf(wall, a, doubleArea), depthOf(wall, b, doubleArea), depthOf(wall, c, doubleArea));
+  if (depth >= least) return FITS;
+  return measureGap(wall, triangle) < least ? MISPLACED : BESIDE;
 }

@@ -1,7 +1,7 @@
 import { GrowingNumbers } from '../growingNumbers';
 import type { Hull } from './booleanEngine';
 import { fillDents } from './dents';
-import { isSliver, type JudgedWall } from './layerFit';
+import { FITS, isSliver, type JudgedWall } from './layerFit';
 import { dot, moveBy, type Point, pointAt } from './points';
 import {
   nextCorner,
@@ -23,7 +23,7 @@ const FLAT = 1 - 1e-6;
 /** In millimetres: flat pieces end so far before the layer, whose faces are then seen where both are flush. */
 const HAIR = 1e-5;
 const NO_PIECE = -1;
-const MISPLACED = -2;
+const UNFIT = -2;
 
 /** What fills a wall together. Solids lie side by side in one mesh, and none passes through itself. */
 interface WallPieces {
@@ -80,12 +80,20 @@ class WallCutter {
       pointAt(this.#normals, flats[triangle] === NO_PIECE ? triangle : flats[triangle]);
     const atDepth = (corner: number) =>
       moveBy(pointAt(positions, triangles[corner]), normalOf(triangleOf(corner)), -depth);
-    const hulls = fillDents({ ...this.#wall, depth, outer: this.#outer, opposite: this.#opposite, flats, normalOf });
+    const { hulls, filled } = fillDents({
+      ...this.#wall,
+      depth,
+      outer: this.#outer,
+      opposite: this.#opposite,
+      flats,
+      normalOf,
+    });
+    const unfilled = flats.map((piece) => (filled.has(piece) ? NO_PIECE : piece));
     return {
       solids: this.#cutSolids(pieces, (corner) => pointAt(this.#wall.layer, triangles[corner])),
-      flats: this.#cutSolids(flats, atDepth),
+      flats: this.#cutSolids(unfilled, atDepth),
       hulls,
-      amount: hulls.length + flats.filter((piece, triangle) => piece === triangle).length,
+      amount: hulls.length + unfilled.filter((piece, triangle) => piece === triangle).length,
     };
   }
 
@@ -93,17 +101,17 @@ class WallCutter {
   #findPieces(): Int32Array {
     const pieces = new Int32Array(this.#opposite.length / 3).fill(NO_PIECE);
     for (let triangle = 0; triangle < pieces.length; triangle++)
-      if (this.#wall.isFaulty[triangle] === 1) pieces[triangle] = MISPLACED;
+      if (this.#wall.fits[triangle] !== FITS) pieces[triangle] = UNFIT;
     for (let triangle = 0; triangle < pieces.length; triangle++) this.#growPiece(pieces, triangle, ONE_SIDE);
     return pieces;
   }
 
-  /** Around a misplaced triangle the walls end too early: there every flat face gets a piece of its own. */
+  /** Around a triangle that doesn't fit the walls end too early: there every flat face gets a piece of its own. */
   #findFlats(pieces: Int32Array): Int32Array {
     const { positions, triangles } = this.#wall;
     const isTight = new Uint8Array(positions.length / 3);
     for (let side = 0; side < triangles.length; side++)
-      if (pieces[triangleOf(side)] === MISPLACED) isTight[triangles[side]] = 1;
+      if (pieces[triangleOf(side)] === UNFIT) isTight[triangles[side]] = 1;
     const flats = new Int32Array(pieces.length).fill(NO_PIECE);
     for (let side = 0; side < triangles.length; side++)
       if (isTight[triangles[side]]) this.#growPiece(flats, triangleOf(side), FLAT);

@@ -1,9 +1,9 @@
 import { extendArray } from '../../base/arrays';
 import { type LongOperation, runInSlices } from '../../base/slices';
 import { carryCornerValues } from '../../base/solids/cornerValues';
-import { isMisplaced, type JudgedWall } from '../../base/solids/layerFit';
+import { FITS, type JudgedWall, judgeFit, MISPLACED } from '../../base/solids/layerFit';
 import { type Body, keepShells, sortIntoBodies } from '../../base/solids/shells';
-import { sideBySide, type TracedTriangles, triangleOf } from '../../base/solids/triangles';
+import { sideBySide, type TracedTriangles, triangleOf, writeNormal } from '../../base/solids/triangles';
 import { countUp } from '../../base/sorting';
 import type { Geometry } from '../../geometry/contracts';
 import { Geometry as NewGeometry } from '../../geometry/geometry';
@@ -37,11 +37,15 @@ interface Hollows {
   mesh: TracedTriangles;
   /** By face of the source. */
   isReplaced: Uint8Array;
+  /** How the layer fits its triangles. */
+  fits: Uint8Array;
 }
 
 const SLICE = 10_000;
 /** A sculpted figure has that many fine creases, and would take minutes. */
 const MOST_FAULTS = 10_000;
+
+const normal = new Float64Array(3);
 
 const looksOutward = ([outer, ...cavities]: Body) => outer.volume > 0 && cavities.every(({ volume }) => volume < 0);
 
@@ -50,20 +54,21 @@ const isMoved = (from: Float64Array, to: Float64Array, vertex: number) =>
   from[vertex * 3 + 1] !== to[vertex * 3 + 1] ||
   from[vertex * 3 + 2] !== to[vertex * 3 + 2];
 
-/** By triangle of the source: 1 where the layer isn't as thick as it should be: it was held back, or is out of place. */
-async function findFaults(layer: InnerLayer, operation?: LongOperation): Promise<Uint8Array> {
+/** How the layer fits each triangle of the source: a vertex that a wall held back would be out of place. */
+export async function judgeLayer(layer: InnerLayer, operation?: LongOperation): Promise<Uint8Array> {
   const { source, free, held, leastDepth } = layer;
   const triangles = source._faceData.computeTrianglesFromFaces();
   const wall = { positions: source.getVertices(), triangles, layer: free, thickness: leastDepth };
-  const isFaulty = new Uint8Array(triangles.length / 3);
-  const look = (from: number, to: number) => {
+  const fits = new Uint8Array(triangles.length / 3);
+  const judge = (from: number, to: number) => {
     for (let triangle = from; triangle < to; triangle++) {
-      const isHeld = [0, 1, 2].some((corner) => isMoved(free, held, triangles[triangle * 3 + corner]));
-      if (isHeld || isMisplaced(wall, triangle)) isFaulty[triangle] = 1;
+      const corners = triangles.subarray(triangle * 3, triangle * 3 + 3);
+      const isHeld = corners.some((vertex) => isMoved(free, held, vertex));
+      fits[triangle] = isHeld ? MISPLACED : judgeFit(wall, triangle);
     }
   };
-  await runInSlices(isFaulty.length, SLICE, look, operation);
-  return isFaulty;
+  await runInSlices(fits.length, SLICE, judge, operation);
+  return fits;
 }
 
 /** A vertex that was taken all the way back tells of a surface that crosses itself, and has no inside to rely on. */
@@ -71,14 +76,14 @@ const hasInside = ({ source, free, held }: InnerLayer, vertices: Uint32Array) =>
   vertices.every((vertex) => isMoved(source.getVertices(), held, vertex) || !isMoved(free, held, vertex));
 
 /** The wall of one body, traced to the whole solid, and the vertices of the solid that its corners have. */
-function wallOf({ free, thickness }: InnerLayer, solid: TracedTriangles, body: Body, isFaulty: Uint8Array) {
+function wallOf({ free, thickness }: InnerLayer, solid: TracedTriangles, body: Body, fits: Uint8Array) {
   const own = keepShells(solid, body);
   const corners = own.triangles.map((_, at) => solid.triangles[own.sources[triangleOf(at)] * 3 + (at % 3)]);
   const layer = new Float64Array(own.positions.length);
   for (const [at, vertex] of own.triangles.entries())
     layer.set(free.subarray(corners[at] * 3, corners[at] * 3 + 3), vertex * 3);
   return {
-    wall: { ...own, layer, thickness, isFaulty: Uint8Array.from(own.sources, (triangle) => isFaulty[triangle]) },
+    wall: { ...own, layer, thickness, fits: Uint8Array.from(own.sources, (triangle) => fits[triangle]) },
     corners,
   };
 }
@@ -86,7 +91,7 @@ function wallOf({ free, thickness }: InnerLayer, solid: TracedTriangles, body: B
 async function findHollows(
   layer: InnerLayer,
   operand: CutOperand,
-  isFaulty: Uint8Array,
+  fits: Uint8Array,
   find: FindHollow,
 ): Promise<Hollows> {
   const sources = countUp(operand.material_index.length);
@@ -95,13 +100,13 @@ async function findHollows(
   const isReplaced = new Uint8Array(layer.source.getFaceAmount());
   // Sorting may turn triangles round.
   for (const body of sortIntoBodies({ ...solid, triangles: solid.triangles.slice() }).filter(looksOutward)) {
-    const { wall, corners } = wallOf(layer, solid, body, isFaulty);
-    if (!wall.isFaulty.includes(1) || !hasInside(layer, corners)) continue;
+    const { wall, corners } = wallOf(layer, solid, body, fits);
+    if (!wall.fits.includes(MISPLACED) || !hasInside(layer, corners)) continue;
     const hollow = await find(wall);
     mesh = sideBySide(mesh, { ...hollow, sources: hollow.sources.map((triangle) => wall.sources[triangle]) });
     for (const triangle of wall.sources) isReplaced[operand.material_index[triangle]] = 1;
   }
-  return { mesh, isReplaced };
+  return { mesh, isReplaced, fits };
 }
 
 /** Adds the vertices of the hollows behind those of the mesh. */
@@ -117,7 +122,7 @@ function addVertices(geometry: Geometry, { positions, triangles }: TracedTriangl
 }
 
 /** Each face of a hollow is like the one that it replaces. */
-function writeMesh(layer: InnerLayer, operand: CutOperand, { mesh, isReplaced }: Hollows): Geometry {
+function writeMesh(layer: InnerLayer, operand: CutOperand, { mesh, isReplaced, fits }: Hollows): Geometry {
   const { source, thick, free, isFirstCopy } = layer;
   const amount = source.getFaceAmount();
   const [firstFace, firstOuterVertex] = isFirstCopy ? [0, source.getVertexAmount()] : [amount, 0];
@@ -137,9 +142,12 @@ function writeMesh(layer: InnerLayer, operand: CutOperand, { mesh, isReplaced }:
     );
   }
 
-  const onLayer = { positions: free, triangles: operand.face_indices };
+  const triangles = operand.face_indices;
+  const fitting = { positions: free, triangles };
+  const others = { positions: operand.vertices, triangles };
+  const sources = mesh.sources.map((triangle) => (fits[triangle] === FITS ? triangle : fits.length + triangle));
   const carry = (values: Float32Array | undefined, width: number) =>
-    values && carryCornerValues(mesh, { ...onLayer, values }, { ...onLayer, values }, width);
+    values && carryCornerValues({ ...mesh, sources }, { ...fitting, values }, { ...others, values }, width);
   const [uvs, colors] = [carry(operand.uv, 2), carry(operand.color, 3)];
   const geometry = new NewGeometry();
   vertices.copyInto(geometry, thick);
@@ -158,12 +166,18 @@ function writeMesh(layer: InnerLayer, operand: CutOperand, { mesh, isReplaced }:
   return geometry;
 }
 
-/** The thick mesh with the hollows of its bodies where the layer isn't as it should be; elsewhere it stays. */
-export async function mendLayer(layer: InnerLayer, find: FindHollow, operation?: LongOperation): Promise<Geometry> {
-  const isFaulty = await findFaults(layer, operation);
-  const faults = isFaulty.reduce((sum, value) => sum + value, 0);
-  if (faults === 0 || faults > MOST_FAULTS) return layer.thick;
+/** Whether walls are wrong that one sees, and not just those of fine creases. */
+export function hasLargeFaults({ source, thickness }: InnerLayer, fits: Uint8Array): boolean {
+  const mesh = { positions: source.getVertices(), triangles: source._faceData.computeTrianglesFromFaces() };
+  return fits.some((fit, triangle) => fit === MISPLACED && writeNormal(mesh, triangle, normal) > thickness ** 2);
+}
+
+/** The thick mesh with the hollows of its bodies where the layer is out of place; fails where that can't be done. */
+export async function mendLayer(layer: InnerLayer, fits: Uint8Array, find: FindHollow): Promise<Geometry> {
+  const faults = fits.reduce((sum, fit) => (fit === MISPLACED ? sum + 1 : sum), 0);
+  if (faults === 0) return layer.thick;
+  if (faults > MOST_FAULTS) throw new Error(`The layer has ${faults} triangles out of place.`);
   const operand = toOperand(layer.source, allIds(layer.source.getFaceAmount()), 0);
-  const hollows = await findHollows(layer, operand, isFaulty, find);
+  const hollows = await findHollows(layer, operand, fits, find);
   return hollows.isReplaced.includes(1) ? writeMesh(layer, operand, hollows) : layer.thick;
 }

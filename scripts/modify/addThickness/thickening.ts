@@ -3,7 +3,7 @@ import { unitOf } from '../../../kernel/base/units';
 import type { Geometry, Mesh, ProfileGeometry } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
-import { type FindHollow, mendLayer } from '../../../kernel/mesh/layers/hollowLayer';
+import { type FindHollow, hasLargeFaults, judgeLayer, mendLayer } from '../../../kernel/mesh/layers/hollowLayer';
 import { findLayerLimit, keepLayerInside } from '../../../kernel/mesh/layers/layerLimit';
 import { extrudeWholeMeshManifold } from '../../../kernel/mesh/layers/thickness';
 import { mergeProfiles } from '../../../kernel/profile/editing/profileGroups';
@@ -87,10 +87,12 @@ async function fitWalls(source: Geometry, thick: Geometry, { settings, progress 
   if (!hasInnerLayer || !source.isManifold()) return thick;
   const leastDepth = settings.useVertexNormals ? 0 : thickness;
   const layer = { source, thick, isFirstCopy, free, held, thickness, leastDepth };
-  return mendLayer(layer, findHollowInWorker(progress), cancelOnly(progress)).catch((error) => {
+  const fits = await judgeLayer(layer, cancelOnly(progress));
+  return mendLayer(layer, fits, findHollowInWorker(progress)).catch((error) => {
     if (!(error instanceof Error)) throw error;
     // Then its thin places are as solid as the layer can tell.
     globalThis.skipAppLog(error.message);
+    if (hasLargeFaults(layer, fits)) warn('messages/addThickness/unevenWalls');
     return thick;
   });
 }
