@@ -32,6 +32,13 @@ describe('outlines', () => {
     });
     const sides = [box(0, 10), rectangle2({ x: 10, y: 0 }, { x: 20, y: 10 })[0]];
     expect(Object.keys(processContourHoleRelations(sides))).toEqual(['0', '1']);
+    // A hole and what fills it, each with a point on a side of its own that rounding has put inwards.
+    const [lower, upper] = [
+      { X: 5000, Y: 1 },
+      { X: 5000, Y: 9999 },
+    ];
+    const alike = [box(0, 10).toSpliced(1, 0, lower), box(0, 10).toSpliced(3, 0, upper)];
+    expect(Object.keys(processContourHoleRelations(alike))).toEqual(['0', '1']);
   });
 
   test('triangles run counter-clockwise and fill the outline without its hole, however they run', () => {

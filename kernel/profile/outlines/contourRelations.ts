@@ -1,7 +1,7 @@
 import { Box3, Vector3 } from 'three';
 import { BoxGrid } from '../../base/boxGrid';
 import { type IndexTriple, type Point2, triangulateLoops } from '../fill/triangulate';
-import { type IntegerPath, makePointInPathTest, PATH_SCALE, type PathSet, toPathPoint } from './paths';
+import { type IntegerPath, makePointInPathTest, PATH_SCALE, type PathSet, pathArea, toPathPoint } from './paths';
 
 /** The holes of an outer path, or in nested mode what lies directly inside it. */
 interface ContourEntry {
@@ -23,6 +23,15 @@ function boxOf(path: IntegerPath): Box3 {
   return box;
 }
 
+/** Whether no more than a unit lies between two paths, of which one contains the other: then only rounding parts them. */
+function lieOnEachOther(outer: IntegerPath, inner: IntegerPath): boolean {
+  const girth = inner.reduce((sum, { X, Y }, at) => {
+    const next = inner[(at + 1) % inner.length];
+    return sum + Math.hypot(next.X - X, next.Y - Y);
+  }, 0);
+  return Math.abs(Math.abs(pathArea(outer)) - Math.abs(pathArea(inner))) <= girth;
+}
+
 /** For each path those that contain it. Points on the outline speak neither for nor against; one must lie inside. */
 function findContainers(paths: PathSet): number[][] {
   const boxes = paths.map(boxOf);
@@ -38,7 +47,7 @@ function findContainers(paths: PathSet): number[][] {
       if (side === 0) return false;
       isInside ||= side === 1;
     }
-    return isInside;
+    return isInside && !lieOnEachOther(paths[outer], paths[inner]);
   };
   return boxes.map(({ min }, inner) => grid.find(new Box3(min, min)).filter((outer) => contains(outer, inner)));
 }
