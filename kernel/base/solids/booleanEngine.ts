@@ -14,6 +14,8 @@ export type EngineOperation = 'add' | 'subtract' | 'intersect';
  * because the engine takes its tolerance from their size.
  */
 const STAND_IN_STEP = 2 ** -40;
+/** In millimetres: where many tools meet they leave finer steps, which nobody needs. */
+const FINEST = 1e-4;
 
 function scatter(seed: number): number {
   const once = Math.imul(seed ^ (seed >>> 16), 0x85ebca6b);
@@ -120,7 +122,7 @@ export function cutOut(
     let left = toEngine(engine, { ...subject, sources: countUp(subject.sources.length) }, own);
     // United with all others, whose faces they often touch, some would be spoilt.
     for (const group of tools) if (group.length > 0) left = own(left.subtract(own(engine.Manifold.union(group))));
-    return fromEngine(left, own, idToNumber);
+    return fromEngine(own(left.simplify(FINEST)), own, idToNumber);
   });
   return { ...rest, sources: rest.sources.map((at) => numberToSource.at(at)) };
 }

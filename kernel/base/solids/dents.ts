@@ -1,10 +1,13 @@
+import { Matrix3, Vector3 } from 'three';
 import type { Hull } from './booleanEngine';
-import { UNEVEN, type Wall } from './layerFit';
+import { UNEVEN } from './layerFit';
 import { cross, dot, lengthOf, moveBy, type Point, pointAt, subtract } from './points';
-import { nextCorner, triangleOf } from './triangles';
+import { nextCorner, type Triangles, triangleOf } from './triangles';
 
 /** The sine of an angle between faces that are as good as flat. */
 const HARDLY = 1e-9;
+/** The determinant of their normals' squares, for faces that are as good as round one axis. */
+const HARDLY_APART = 1e-6;
 /** In thicknesses: round a sharper edge no wall reaches further. */
 const FURTHEST_CORNER = 2;
 /** Between faces that turn further, that corner is cut off. */
@@ -16,7 +19,7 @@ const WIDEST_STRIP = (2 / 3) * Math.PI;
 const DIRECTIONS = 160;
 const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5));
 
-interface DentedWall extends Wall {
+interface DentedWall extends Triangles {
   /** The thickness of walls that end straight. */
   depth: number;
   /** The vertices, a little outside of the solid. */
@@ -34,15 +37,32 @@ const directions = Array.from({ length: DIRECTIONS }, (_, at): Point => {
   return [radius * Math.cos(at * GOLDEN_ANGLE), radius * Math.sin(at * GOLDEN_ANGLE), height];
 });
 
-/** The vertices whose place on the layer is the corner between their walls. */
-function findCorners({ positions, triangles, layer, depth, normalOf }: DentedWall): Uint8Array {
-  const isCorner = new Uint8Array(positions.length / 3).fill(1);
-  for (const [side, vertex] of triangles.entries()) {
-    const way = subtract(pointAt(layer, vertex), pointAt(positions, vertex));
-    const isFar = lengthOf(way) > FURTHEST_CORNER * depth * (1 + MISS);
-    if (isFar || -dot(way, normalOf(triangleOf(side))) < depth * (1 - UNEVEN)) isCorner[vertex] = 0;
+/** The way to where the walls of faces meet that look there; none where they don't, or only far away. */
+function findCorner(normals: readonly Point[], depth: number): Point | undefined {
+  const squares = [0, 1, 2].map((row) =>
+    [0, 1, 2].map((column) => normals.reduce((sum, normal) => sum + normal[row] * normal[column], 0) / normals.length),
+  );
+  const [[xx, xy, xz], [, yy, yz], [, , zz]] = squares;
+  const matrix = new Matrix3(xx, xy, xz, xy, yy, yz, xz, yz, zz);
+  if (matrix.determinant() < HARDLY_APART) return undefined;
+  const way = new Vector3();
+  for (const normal of normals) way.addScaledVector(new Vector3(...normal), -depth / normals.length);
+  const { x, y, z } = way.applyMatrix3(matrix.invert());
+  const isNear = normals.some((normal) => -dot([x, y, z], normal) < depth * (1 - UNEVEN));
+  return isNear || way.length() > FURTHEST_CORNER * depth * (1 + MISS) ? undefined : [x, y, z];
+}
+
+/** By vertex of the flat faces: where the walls round it meet. */
+function findCorners({ positions, triangles, flats, depth, normalOf }: DentedWall): Map<number, Point> {
+  const vertexToNormals = new Map<number, Point[]>();
+  for (const [side, vertex] of triangles.entries()) if (flats[triangleOf(side)] >= 0) vertexToNormals.set(vertex, []);
+  for (const [side, vertex] of triangles.entries()) vertexToNormals.get(vertex)?.push(normalOf(triangleOf(side)));
+  const corners = new Map<number, Point>();
+  for (const [vertex, normals] of vertexToNormals) {
+    const way = findCorner(normals, depth);
+    if (way) corners.set(vertex, moveBy(pointAt(positions, vertex), way, 1));
   }
-  return isCorner;
+  return corners;
 }
 
 /** From the end of one wall to that of the next, which is turned by the angle round the edge between: all keep their distance. */
@@ -67,8 +87,8 @@ interface Gap {
 }
 
 /** Nothing unless the solid has more than half of the space round the edge. */
-function findGap(wall: DentedWall, side: number, isCorner: Uint8Array): Gap | undefined {
-  const { positions, triangles, layer, outer, opposite, flats, depth, normalOf } = wall;
+function findGap(wall: DentedWall, side: number, vertexToCorner: ReadonlyMap<number, Point>): Gap | undefined {
+  const { positions, triangles, outer, opposite, flats, depth, normalOf } = wall;
   const ends: Gap['ends'] = [triangles[side], triangles[nextCorner(side)]];
   const [from, to] = ends.map((vertex) => pointAt(positions, vertex));
   const [triangle, neighbour] = [side, opposite[side]].map(triangleOf);
@@ -85,18 +105,19 @@ function findGap(wall: DentedWall, side: number, isCorner: Uint8Array): Gap | un
       const down = moveBy(place, normal, -Math.cos(turn) * distance * depth);
       return moveBy(down, beyond, Math.sin(turn) * distance * depth);
     });
-    return [pointAt(outer, vertex), place, ...edge, ...(isCorner[vertex] ? [pointAt(layer, vertex)] : [])];
+    const corner = vertexToCorner.get(vertex);
+    return [pointAt(outer, vertex), place, ...edge, ...(corner ? [corner] : [])];
   });
   return { side, faces: [flats[triangle], flats[neighbour]], ends, middle: moveBy(from, along, 0.5), angle, corners };
 }
 
-function findGaps(wall: DentedWall, isCorner: Uint8Array): Gap[] {
+function findGaps(wall: DentedWall, corners: ReadonlyMap<number, Point>): Gap[] {
   const { opposite, flats } = wall;
   return Array.from(opposite.keys()).flatMap((side) => {
     const [own, other] = [flats[triangleOf(side)], flats[triangleOf(opposite[side])]];
     // Between two faces the gap is met twice.
     if (own < 0 || own === other || (other >= 0 && opposite[side] < side)) return [];
-    return findGap(wall, side, isCorner) ?? [];
+    return findGap(wall, side, corners) ?? [];
   });
 }
 
@@ -140,27 +161,33 @@ function takeStrip(first: Gap, left: Set<Gap>, bands: ReadonlyMap<number, Gap[]>
   return strip;
 }
 
-/** Where no point keeps the distance to all faces round a vertex, the wall is round. */
-function* listBalls(wall: DentedWall, gaps: readonly Gap[], isCorner: Uint8Array): Generator<Hull> {
-  const { positions, depth } = wall;
-  const dents = new Uint32Array(positions.length / 3);
-  for (const { side, ends } of gaps) {
+/** Where the gaps between several faces end and no point keeps the distance to all of them, the wall is round. */
+function listBalls(
+  { positions, depth }: DentedWall,
+  gaps: readonly Gap[],
+  corners: ReadonlyMap<number, Point>,
+): Hull[] {
+  const vertexToFaces = new Map<number, readonly number[]>();
+  const round = new Map<number, Hull>();
+  for (const { side, ends, faces } of gaps) {
     for (const end of ends) {
-      dents[end]++;
-      if (dents[end] !== 2 || isCorner[end] === 1) continue;
+      const known = vertexToFaces.get(end) ?? faces;
+      vertexToFaces.set(end, known);
+      if (corners.has(end) || round.has(end) || faces.every((face) => known.includes(face))) continue;
       const place = pointAt(positions, end);
       const points = directions.map((way) => moveBy(place, way, depth * (1 - MISS)));
-      yield { source: triangleOf(side), points };
+      round.set(end, { source: triangleOf(side), points });
     }
   }
+  return [...round.values()];
 }
 
 /** Fills the gaps between the walls of flat faces and their neighbours, and tells which of the faces need no other wall. */
 export function fillDents(wall: DentedWall): { hulls: Hull[]; filled: Set<number> } {
-  const isCorner = findCorners(wall);
-  const gaps = findGaps(wall, isCorner);
+  const corners = findCorners(wall);
+  const gaps = findGaps(wall, corners);
   const bands = findBands(gaps, wall.flats);
-  const hulls = [...listBalls(wall, gaps, isCorner)];
+  const hulls = listBalls(wall, gaps, corners);
   const filled = new Set<number>();
   const left = new Set(gaps);
   for (const gap of left) {
