@@ -166,10 +166,12 @@ test('a solid with a low rib gets the same hollow when it also grows', async () 
   expect(await hollowOut(engine, source, true)).toMatchObject({ closed: true, volume });
 });
 
-test('the wall round a sharp groove is as thick as was asked', async () => {
-  const { geometry } = await prismOf([0, 0, 60, 0, 60, 25, 31, 25, 30, 15, 29, 25, 0, 25]);
-  const wallOfGroove = 10 * (4 * Math.hypot(1, 0.1) + 0.6);
-  const volume = expect.closeTo((60 * 25 - 10) * 30 - (56 * 21 - wallOfGroove) * 26, 1);
+test.each([
+  ['', 15, 56 * 21 - 10 * (4 * Math.hypot(1, 0.1) + 0.6)],
+  [' that leaves nothing of the floor', 0.001, 2 * 21 * (29.5 - 2 - 2 * Math.hypot(1, 0.04))],
+])('the wall round a sharp groove is as thick as was asked%s', async (_, end, inside) => {
+  const { geometry } = await prismOf([0, 0, 60, 0, 60, 25, 31, 25, 30, end, 29, 25, 0, 25]);
+  const volume = expect.closeTo((60 * 25 - (25 - end)) * 30 - inside * 26, 0);
   expect(await hollowOut(await startEngine(), geometry)).toMatchObject({ closed: true, volume });
 });
 

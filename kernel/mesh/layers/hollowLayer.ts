@@ -71,21 +71,15 @@ export async function judgeLayer(layer: InnerLayer, operation?: LongOperation): 
   return fits;
 }
 
-/** A vertex that was taken all the way back tells of a surface that crosses itself, and has no inside to rely on. */
-const hasInside = ({ source, free, held }: InnerLayer, vertices: Uint32Array) =>
-  vertices.every((vertex) => isMoved(source.getVertices(), held, vertex) || !isMoved(free, held, vertex));
-
-/** The wall of one body, traced to the whole solid, and the vertices of the solid that its corners have. */
+/** The wall of one body, traced to the whole solid. */
 function wallOf({ free, thickness }: InnerLayer, solid: TracedTriangles, body: Body, fits: Uint8Array) {
   const own = keepShells(solid, body);
-  const corners = own.triangles.map((_, at) => solid.triangles[own.sources[triangleOf(at)] * 3 + (at % 3)]);
   const layer = new Float64Array(own.positions.length);
-  for (const [at, vertex] of own.triangles.entries())
-    layer.set(free.subarray(corners[at] * 3, corners[at] * 3 + 3), vertex * 3);
-  return {
-    wall: { ...own, layer, thickness, fits: Uint8Array.from(own.sources, (triangle) => fits[triangle]) },
-    corners,
-  };
+  for (const [at, vertex] of own.triangles.entries()) {
+    const known = solid.triangles[own.sources[triangleOf(at)] * 3 + (at % 3)];
+    layer.set(free.subarray(known * 3, known * 3 + 3), vertex * 3);
+  }
+  return { ...own, layer, thickness, fits: Uint8Array.from(own.sources, (triangle) => fits[triangle]) };
 }
 
 async function findHollows(
@@ -100,8 +94,8 @@ async function findHollows(
   const isReplaced = new Uint8Array(layer.source.getFaceAmount());
   // Sorting may turn triangles round.
   for (const body of sortIntoBodies({ ...solid, triangles: solid.triangles.slice() }).filter(looksOutward)) {
-    const { wall, corners } = wallOf(layer, solid, body, fits);
-    if (!wall.fits.includes(MISPLACED) || !hasInside(layer, corners)) continue;
+    const wall = wallOf(layer, solid, body, fits);
+    if (!wall.fits.includes(MISPLACED)) continue;
     const hollow = await find(wall);
     mesh = sideBySide(mesh, { ...hollow, sources: hollow.sources.map((triangle) => wall.sources[triangle]) });
     for (const triangle of wall.sources) isReplaced[operand.material_index[triangle]] = 1;
