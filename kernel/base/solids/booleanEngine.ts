@@ -76,14 +76,17 @@ function withOwner<Result>(work: (own: Own) => Result): Result {
   }
 }
 
-/** One operation on two closed surfaces, exactly as they are. */
+/** One operation on closed surfaces, exactly as they are. The tools may overlap. */
 export const runEngine = (
   engine: BooleanEngine,
   subject: TracedTriangles,
-  tool: TracedTriangles,
+  tools: readonly TracedTriangles[],
   operation: EngineOperation,
 ): TracedTriangles =>
-  withOwner((own) => fromEngine(own(toEngine(engine, subject, own)[operation](toEngine(engine, tool, own))), own));
+  withOwner((own) => {
+    const tool = own(engine.Manifold.union(tools.map((solid) => toEngine(engine, solid, own))));
+    return fromEngine(own(toEngine(engine, subject, own)[operation](tool)), own);
+  });
 
 /** The hull of some points, which belongs to one triangle. */
 export interface Hull {

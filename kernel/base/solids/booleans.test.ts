@@ -161,6 +161,14 @@ describe('operands that are no plain solids', () => {
     expectSolid(healAndCombine(engine, mesh, cutter, 'A_MINUS_B'), volume);
   });
 
+  test('two sets of bricks that touch each other add up', () => {
+    const brickAt = ([x, y, z]: number[]) =>
+      boxSolid([x * 20, y * 15, z * 17], [x * 20 + 20, y * 15 + 15, z * 17 + 17]);
+    const bricks = (...places: number[][]) => welded(asOneMesh(...places.map(brickAt)));
+    const [four, three] = [bricks([2, 0, 2], [1, 0, 0], [2, 1, 1], [0, 0, 0]), bricks([1, 1, 0], [0, 0, 1], [0, 0, 2])];
+    expectSolid(healAndCombine(engine, four, three, 'UNION'), 7 * 20 * 15 * 17);
+  });
+
   test('the halves of a teapot add up, and its vertices stay where they were', () => {
     const pot = teapot();
     const half = boxSolid([3, -100, -100], [100, 100, 100]);

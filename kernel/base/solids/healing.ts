@@ -164,6 +164,9 @@ const SOLID = 2;
 /** The same without shells that have no volume. */
 export const heal = (mesh: TracedTriangles): TracedTriangles => dropFlatShells(close(mesh));
 
+/** Bodies that were united where they only touch in an edge hang together by a neck as thin as rounding: it goes. */
+export const partNecks = (mesh: TracedTriangles): TracedTriangles => heal(weld(mesh));
+
 /**
  * The same; and the flat shells, as they were, where they are most of the surface. They are then no strays, but may be the
  * walls of a solid that don't hang together.
