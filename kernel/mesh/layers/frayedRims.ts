@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import type { Geometry } from '../../geometry/contracts';
+import { neighboursOf } from './vertexNeighbours';
 
 /** In thicknesses: so far may the small faces of a frayed rim stand out or back. */
 const UNEVEN = 0.05;
@@ -15,17 +16,17 @@ const sum = new Vector3();
 
 /** The rims of a mesh that a grid has broken into small faces, each of which looks elsewhere. */
 export class FrayedRims {
+  readonly #source: Geometry;
   readonly #thickness: number;
   readonly #vertices: Float64Array;
-  readonly #faces: Int32Array;
   readonly #normals: Float64Array;
   readonly #ranges: Uint32Array;
   readonly #faceIds: Uint32Array;
 
   constructor(source: Geometry, thickness: number) {
+    this.#source = source;
     this.#thickness = thickness;
     this.#vertices = source.getVertices();
-    this.#faces = source.getFaces();
     this.#normals = source.getFaceNormals();
     this.#ranges = source.getVertexFaceStartCount();
     this.#faceIds = source.getVertexFaceIds();
@@ -34,24 +35,24 @@ export class FrayedRims {
   /** Whether the vertex, which would go that way, lies on one. Between large faces the first question settles it. */
   has(vertex: number, way: Vector3): boolean {
     origin.fromArray(this.#vertices, vertex * 3);
-    const isFar = (other: number) => corner.fromArray(this.#vertices, other * 3).distanceTo(origin) >= this.#thickness;
-    return (
-      !this.#someNeighbour(vertex, isFar) &&
-      this.#runsOn(vertex) &&
-      this.#someNeighbour(vertex, (other) => this.#hasFaceLeftBehind(other, way))
-    );
+    for (const neighbour of neighboursOf(this.#source, vertex))
+      if (corner.fromArray(this.#vertices, neighbour * 3).distanceTo(origin) >= this.#thickness) return false;
+    if (!this.#runsOn(vertex)) return false;
+    for (const neighbour of neighboursOf(this.#source, vertex))
+      if (this.#hasFaceLeftBehind(neighbour, way)) return true;
+    return false;
   }
 
   /** Whether two neighbours lie on the rim, too. */
   #runsOn(vertex: number): boolean {
     const bend = this.#measureBend(vertex) * RIM_BEND;
     let first = -1;
-    return this.#someNeighbour(vertex, (other) => {
-      if (other === first || this.#measureBend(other) <= bend) return false;
+    for (const neighbour of neighboursOf(this.#source, vertex)) {
+      if (neighbour === first || this.#measureBend(neighbour) <= bend) continue;
       if (first >= 0) return true;
-      first = other;
-      return false;
-    });
+      first = neighbour;
+    }
+    return false;
   }
 
   /** Whether the way leads further than the thickness from a face of the neighbour that hardly stands out or back. */
@@ -74,19 +75,6 @@ export class FrayedRims {
     for (let at = this.#ranges[vertex * 2]; at < end; at++)
       sum.add(normal.fromArray(this.#normals, this.#faceIds[at] * 3));
     return 1 - sum.length() / this.#ranges[vertex * 2 + 1];
-  }
-
-  /** Asks about one neighbour after the other until one fits, and may ask twice. */
-  #someNeighbour(vertex: number, fits: (neighbour: number) => boolean): boolean {
-    const end = this.#endOf(vertex);
-    for (let at = this.#ranges[vertex * 2]; at < end; at++) {
-      const face = this.#faceIds[at] * 4;
-      for (let place = face; place < face + 4; place++) {
-        const other = this.#faces[place];
-        if (other >= 0 && other !== vertex && fits(other)) return true;
-      }
-    }
-    return false;
   }
 
   #endOf(vertex: number): number {

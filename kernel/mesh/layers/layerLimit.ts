@@ -138,7 +138,7 @@ export async function keepLayerInside(
   await runInSlices(shares.length, SLICE, look, operation);
   const mesh = { positions, triangles: source._faceData.computeTrianglesFromFaces() };
   drawBack(positions, moved, shares);
-  await takeBackStrays(source, moved, thickness, operation);
+  await takeBackStrays(source, mesh, moved, thickness, operation);
   const sharesBetween = measureLargeTriangles(walls, mesh, moved, thickness);
   return findNotable(mesh, shares, sharesBetween);
 }

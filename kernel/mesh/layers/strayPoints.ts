@@ -1,10 +1,11 @@
 import { Vector3 } from 'three';
 import { RayTree } from '../../base/rayTree';
 import { type LongOperation, runInSlices } from '../../base/slices';
-import { volumeOf } from '../../base/solids/enclosed';
+import { enclosedVolume, volumeOf } from '../../base/solids/enclosed';
+import type { Triangles } from '../../base/solids/triangles';
 import type { Geometry } from '../../geometry/contracts';
 import { intersectionRayTriangle } from '../triangleIntersections';
-import { measureEnclosedVolume } from '../volume';
+import { neighboursOf } from './vertexNeighbours';
 
 const SLICE = 1000;
 /** Of the vertices that went as far as the thickness one in so many is looked at, and around each stray its neighbours. */
@@ -28,9 +29,8 @@ class OpenSpace {
   readonly #triangles: Int32Array;
   readonly #tree: RayTree;
 
-  constructor(source: Geometry) {
-    const triangles = source._faceData.computeTrianglesFromFaces();
-    this.#vertices = source.getVertices();
+  constructor({ positions, triangles }: Triangles) {
+    this.#vertices = positions;
     this.#triangles = new Int32Array((triangles.length / 3) * 4).fill(-1);
     for (let at = 0; at < triangles.length; at++) this.#triangles[at + Math.floor(at / 3)] = triangles[at];
     this.#tree = new RayTree(this.#vertices, this.#triangles);
@@ -51,27 +51,21 @@ class OpenSpace {
   }
 }
 
-function* listNeighbours(source: Geometry, vertex: number): Generator<number> {
-  const [ranges, faceIds, faces] = [source.getVertexFaceStartCount(), source.getVertexFaceIds(), source.getFaces()];
-  for (let at = ranges[vertex * 2]; at < ranges[vertex * 2] + ranges[vertex * 2 + 1]; at++)
-    for (const neighbour of faces.subarray(faceIds[at] * 4, faceIds[at] * 4 + 4)) if (neighbour >= 0) yield neighbour;
-}
-
 /**
  * Where a surface crosses itself, its inner side may lie in the open. There a layer that goes inwards stays on the
  * surface, in place of growing thorns out of the solid.
  */
 export async function takeBackStrays(
   source: Geometry,
+  mesh: Triangles,
   moved: Float64Array,
   thickness: number,
   operation: LongOperation,
 ): Promise<void> {
-  const volume = measureEnclosedVolume(source);
-  const triangles = source._faceData.computeTrianglesFromFaces();
+  const { positions, triangles } = mesh;
+  const volume = enclosedVolume(mesh);
   if (volume === 0 || volumeOf({ positions: moved, triangles }) / volume >= 1) return;
-  const open = new OpenSpace(source);
-  const positions = source.getVertices();
+  const open = new OpenSpace(mesh);
   const isSeen = new Uint8Array(moved.length / 3);
   const strays: number[] = [];
   const lookAt = (vertex: number) => {
@@ -87,7 +81,7 @@ export async function takeBackStrays(
   };
   await runInSlices(isSeen.length, SLICE, look, operation);
   for (const stray of strays) {
-    for (const neighbour of listNeighbours(source, stray)) lookAt(neighbour);
+    for (const neighbour of neighboursOf(source, stray)) lookAt(neighbour);
     moved.set(positions.subarray(stray * 3, stray * 3 + 3), stray * 3);
   }
 }
