@@ -18,6 +18,7 @@ import { pickTreeOf } from '../base/pickTree';
 import type { BooleanEngine } from '../base/solids/booleanEngine';
 import { combineSolids } from '../base/solids/booleans';
 import { findHollow } from '../base/solids/hollow';
+import { MISPLACED } from '../base/solids/layerFit';
 import type { Triangles } from '../base/solids/triangles';
 import { PointTable } from '../base/weld';
 import { Geometry } from '../geometry/geometry';
@@ -158,6 +159,22 @@ test.each([
     expect(await hollowOut(engine, source)).toMatchObject({ closed: true, volume });
   },
 );
+
+test('a studded plate keeps its plain layer, whose flat faces are whole though their triangles turn', async () => {
+  const engine = await startEngine();
+  const studAt = (x: number) =>
+    moved(
+      trianglesOf(new CylinderGeometry(4, 4, 10, 24)),
+      new Matrix4().makeRotationX(Math.PI / 2).setPosition(x, 20, 9),
+    );
+  const source = await meshOf(
+    [15, 25, 35, 45].map(studAt).reduce((a, b) => combineSolids(engine, a, b, 'UNION'), block),
+  );
+  const { geo: thick } = (await extrudeWholeMeshManifold(source, { thickness: -2 })) as ThickMesh;
+  const free = thick.getVertices().slice(source.getVertexAmount() * 3);
+  const layer = { source, thick, isFirstCopy: false, free, held: free, thickness: 2, leastDepth: 2 };
+  expect((await judgeLayer(layer)).includes(MISPLACED)).toBe(false);
+});
 
 test('a solid with a low rib gets the same hollow when it also grows', async () => {
   const engine = await startEngine();

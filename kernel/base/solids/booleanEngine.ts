@@ -84,8 +84,10 @@ export const runEngine = (
   operation: EngineOperation,
 ): TracedTriangles =>
   withOwner((own) => {
-    const tool = own(engine.Manifold.union(tools.map((solid) => toEngine(engine, solid, own))));
-    return fromEngine(own(toEngine(engine, subject, own)[operation](tool)), own);
+    // The engine cuts faces up by the order in which it met the solids.
+    const [first, ...others] = [subject, ...tools].map((solid) => toEngine(engine, solid, own));
+    const tool = others.length === 1 ? others[0] : own(engine.Manifold.union(others));
+    return fromEngine(own(first[operation](tool)), own);
   });
 
 /** The hull of some points, which belongs to one triangle. */

@@ -23,9 +23,10 @@ const toLayers = (mesh: TracedTriangles): TracedTriangles[] =>
   layerBodies(sortIntoBodies(mesh), SHARED_PLANE).map((bodies) => keepShells(mesh, bodies.flat()));
 
 function cut(engine: BooleanEngine, subject: TracedTriangles, tool: TracedTriangles, operation: EngineOperation) {
-  const positions = reachPastSharedPlanes(subject, tool, REACH_DIRECTIONS[operation]);
+  const reaching = { ...tool, positions: reachPastSharedPlanes(subject, tool, REACH_DIRECTIONS[operation]) };
   // Bodies of the tool that touch have reached into each other, which the engine must not meet in one surface.
-  const result = runEngine(engine, subject, toLayers({ ...tool, positions }), operation);
+  const layers = toLayers(reaching);
+  const result = runEngine(engine, subject, layers.length > 1 ? layers : [reaching], operation);
   const isOfSubject = new Uint8Array(subject.sources.reduce((highest, source) => Math.max(highest, source), 0) + 1);
   for (const source of subject.sources) isOfSubject[source] = 1;
   // The subject's own corners stay where they are; those of the tool go before the new ones along the cut.

@@ -13,6 +13,7 @@ import { groupOfFace, polygonOfFace } from '../../region/elements';
 import { allIds } from '../../region/idLists';
 import { type CutOperand, toOperand } from '../cutOperands';
 import { Renumbering, VertexSubset } from '../parts/faceSubsets';
+import { areFacesWhole } from './flatFaces';
 
 /** What a closed surface has inside of its wall; fails where that can't be told. */
 export type FindHollow = (wall: JudgedWall) => Promise<TracedTriangles>;
@@ -60,15 +61,16 @@ export async function judgeLayer(layer: InnerLayer, operation?: LongOperation): 
   const triangles = source._faceData.computeTrianglesFromFaces();
   const wall = { positions: source.getVertices(), triangles, layer: free, thickness: leastDepth };
   const fits = new Uint8Array(triangles.length / 3);
+  const isHeld = (vertex: number) => isMoved(free, held, vertex);
   const judge = (from: number, to: number) => {
     for (let triangle = from; triangle < to; triangle++) {
       const corners = triangles.subarray(triangle * 3, triangle * 3 + 3);
-      const isHeld = corners.some((vertex) => isMoved(free, held, vertex));
-      fits[triangle] = isHeld ? MISPLACED : judgeFit(wall, triangle);
+      fits[triangle] = corners.some(isHeld) ? MISPLACED : judgeFit(wall, triangle);
     }
   };
   await runInSlices(fits.length, SLICE, judge, operation);
-  return fits;
+  const isStopped = triangles.some(isHeld);
+  return !isStopped && fits.includes(MISPLACED) && areFacesWhole(wall, fits) ? fits.fill(FITS) : fits;
 }
 
 /** The wall of one body, traced to the whole solid. */

@@ -110,7 +110,7 @@ export async function thickenSolid(source: Geometry, slots: Slots, { settings, p
   const geometry = await fitWalls(source, result.geo, { settings, progress });
   if (!geometry) return undefined;
   await rebuildFromTopology(geometry, mesh.getMaterialParameters());
-  if (result.hasDuplicatedVertices)
+  if (result.hasDuplicatedVertices && geometry === result.geo)
     Services.notificationsManager.info(text('messages/addThickness/duplicatedVertices'));
   return { geometry, slots: slotsOf(mesh) };
 }
