@@ -105,6 +105,20 @@ describe('outlines', () => {
     expect(areaOf(band)).toBe(40);
   });
 
+  test('what runs back over itself along a horizontal comes to an end', () => {
+    const path = (...corners: [x: number, y: number][]) => corners.map(([x, y]) => ({ X: x * 1000, Y: y * 1000 }));
+    const notched = path([0, 0], [9, 0], [9, 10], [4, 10], [4, 0], [6, 0], [2, 0]);
+    const closedByItsEnds = path([3, 1], [3, 3], [2, 3], [2, 1], [1, 1], [0, 1]);
+    const triangle = path([0, 1], [1, 0], [3, 0], [4, 0], [0, 0]);
+    const outlines = [notched, closedByItsEnds, triangle];
+    expect(outlines.map((outline) => areaOf(simplifyPaths([outline])))).toEqual([50, 2, 0.5]);
+    expect(areaOf(simplifyPaths([[], notched]))).toBe(50);
+
+    const line = path([2, 0], [2, -1], [4, -1], [0, -1], [0, 1]);
+    const pieces = getFilementsOutsidePolygons([box(0, 3)], [line]);
+    expect(pieces).toEqual([path([4, -1], [0, -1], [0, 1]), path([2, 0], [2, -1], [4, -1])]);
+  });
+
   test('shapes', () => {
     const [low, high] = [
       { x: 10, y: 20 },

@@ -7,6 +7,7 @@ import {
   JoinType,
   type Path64,
   type Paths64,
+  type Point64,
   simplifyPaths as straighten,
 } from 'clipper2-ts';
 import { haveTouches } from './outlineTouches';
@@ -18,13 +19,65 @@ const offsetter = new ClipperOffset();
 const toLibrary = (paths: readonly IntegerPath[]): Paths64 =>
   paths.map((path): Path64 => path.map(({ X, Y }) => ({ x: X, y: Y })));
 
+/** The library fails on a path without any. */
+const hasCorners = ({ length }: IntegerPath): boolean => length > 0;
+
+const isSame = (a: Point64, b: Point64): boolean => a.x === b.x && a.y === b.y;
+
+const turnsBack = (a: Point64, b: Point64, c: Point64): boolean =>
+  a.y === b.y && b.y === c.y && (b.x - a.x) * (c.x - b.x) < 0;
+
+/** Such a corner encloses nothing with its neighbours. */
+const isIdle = (previous: Point64, corner: Point64, next: Point64): boolean =>
+  isSame(corner, next) || turnsBack(previous, corner, next);
+
+/**
+ * Where a horizontal runs back over itself, the library goes on in the old direction, and may never end. An outline
+ * loses nothing without the corners at which it turns round.
+ */
+function toOutline(path: IntegerPath): Path64 {
+  const outline: Path64 = [];
+  for (const { X, Y } of path) {
+    const corner = { x: X, y: Y };
+    while (outline.length > 1 && isIdle(outline[outline.length - 2], outline[outline.length - 1], corner))
+      outline.pop();
+    outline.push(corner);
+  }
+  while (outline.length > 2) {
+    const last = outline[outline.length - 1];
+    if (isIdle(outline[outline.length - 2], last, outline[0])) outline.pop();
+    else if (isIdle(last, outline[0], outline[1])) outline.shift();
+    else break;
+  }
+  return outline;
+}
+
+const toOutlines = (paths: readonly IntegerPath[]): Paths64 => paths.filter(hasCorners).map(toOutline);
+
+/** An open line would lose some of its length that way, and is parted where it turns round. */
+function toLines(path: IntegerPath): Paths64 {
+  let line: Path64 = [];
+  const lines = [line];
+  for (const { X, Y } of path) {
+    const corner = { x: X, y: Y };
+    const last = line.at(-1);
+    if (last && isSame(last, corner)) continue;
+    if (last && line.length > 1 && turnsBack(line[line.length - 2], last, corner)) {
+      line = [last];
+      lines.push(line);
+    }
+    line.push(corner);
+  }
+  return lines;
+}
+
 const fromLibrary = (paths: Paths64): PathSet => paths.map((path) => path.map(({ x, y }) => ({ X: x + 0, Y: y + 0 })));
 
 function combine(type: ClipType, subject: PathSet, other: PathSet, fill = FillRule.EvenOdd): PathSet {
   const solution: Paths64 = [];
   engine.clear();
-  engine.addSubject(toLibrary(subject));
-  if (other.length > 0) engine.addClip(toLibrary(other));
+  engine.addSubject(toOutlines(subject));
+  if (other.length > 0) engine.addClip(toOutlines(other));
   engine.execute(type, fill, solution);
   return fromLibrary(solution);
 }
@@ -74,8 +127,8 @@ export function getFilementsOutsidePolygons(paths: PathSet, filaments: PathSet):
   const closed: Paths64 = [];
   const open: Paths64 = [];
   engine.clear();
-  engine.addOpenSubject(toLibrary(filaments));
-  engine.addClip(toLibrary(paths.map((path) => (pathArea(path) < 0 ? [...path].reverse() : path))));
+  engine.addOpenSubject(filaments.filter(hasCorners).flatMap(toLines));
+  engine.addClip(toOutlines(paths.map((path) => (pathArea(path) < 0 ? [...path].reverse() : path))));
   engine.execute(ClipType.Difference, FillRule.NonZero, closed, open);
   return fromLibrary(open);
 }
