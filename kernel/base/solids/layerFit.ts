@@ -30,14 +30,19 @@ const inside = new ExtendedTriangle();
 const normal = new Float64Array(3);
 const layerNormal = new Float64Array(3);
 
-export function isSliver({ positions, triangles }: Triangles, triangle: number, doubleArea: number): boolean {
+export function isSliver(
+  { positions, triangles }: Triangles,
+  triangle: number,
+  doubleArea: number,
+  height = SLIVER,
+): boolean {
   const [a, b, c] = [triangles[triangle * 3], triangles[triangle * 3 + 1], triangles[triangle * 3 + 2]];
   const longest = Math.max(
     squaredDistance(positions, a, b),
     squaredDistance(positions, b, c),
     squaredDistance(positions, c, a),
   );
-  return doubleArea * doubleArea <= SLIVER * SLIVER * longest;
+  return doubleArea * doubleArea <= height * height * longest;
 }
 
 /** Whether a side runs the other way on the layer. */

@@ -19,7 +19,7 @@ const OVERHANG = 1e-3;
 /** The least cosine between the normals of one piece: what bends further may pass through itself. */
 const ONE_SIDE = 0.5;
 /** The least cosine between the normals of a flat one. */
-export const FLAT = 1 - 1e-6;
+const FLAT = 1 - 1e-6;
 /** In millimetres: flat pieces end so far before the layer, whose faces are then seen where both are flush. */
 const HAIR = 1e-5;
 const NO_PIECE = -1;
@@ -39,14 +39,14 @@ interface WallPieces {
 const sidesOf = (triangle: number) => [triangle * 3, triangle * 3 + 1, triangle * 3 + 2];
 
 /** Of length 1. A sliver has that of the neighbour behind its longest side. */
-export function normalsOf(mesh: Triangles, opposite: Int32Array): Float64Array {
+export function normalsOf(mesh: Triangles, opposite: Int32Array, sliverHeight?: number): Float64Array {
   const { positions, triangles } = mesh;
   const normals = new Float64Array(triangles.length);
   const slivers: number[] = [];
   for (let triangle = 0; triangle < normals.length / 3; triangle++) {
     const normal = normals.subarray(triangle * 3, triangle * 3 + 3);
     const doubleArea = writeNormal(mesh, triangle, normal);
-    if (isSliver(mesh, triangle, doubleArea)) slivers.push(triangle);
+    if (isSliver(mesh, triangle, doubleArea, sliverHeight)) slivers.push(triangle);
     for (let axis = 0; axis < 3; axis++) normal[axis] /= doubleArea || 1;
   }
   const lengthOf = (side: number) => squaredDistance(positions, triangles[side], triangles[nextCorner(side)]);

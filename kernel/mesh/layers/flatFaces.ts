@@ -1,12 +1,18 @@
-import { MISPLACED, type Wall } from '../../base/solids/layerFit';
+import { isSliver, MISPLACED, type Wall } from '../../base/solids/layerFit';
 import { dot, moveBy, type Point, pointAt, subtract } from '../../base/solids/points';
 import { nextCorner, pairSides, triangleOf, writeNormal } from '../../base/solids/triangles';
-import { FLAT, normalsOf } from '../../base/solids/walls';
+import { normalsOf } from '../../base/solids/walls';
 
+/** The least cosine between the normals of one flat face, whose corners a file may have rounded. */
+const FLAT = 1 - 1e-4;
 /** Of the thickness: so uneven may the layer of a flat face be. */
-const LEVEL = 1e-3;
+const LEVEL = 1e-2;
+/** In millimetres: a triangle lower than this looks anywhere once a file has rounded its corners. */
+const ROUNDED = 1e-2;
 /** Of the thickness: so far beside an outline is asked what it winds round. */
-const BESIDE_OUTLINE = 1e-3;
+const BESIDE_OUTLINE = 1e-2;
+/** Of the thickness: where less of an outline is crossed, that comes from rounding. */
+const CROSSED = 0.1;
 
 /** Sides in a plane: the coordinates of their ends, four a side. */
 class Outline {
@@ -33,20 +39,26 @@ class Outline {
     }
   }
 
-  /** Whether it winds once round all that it encloses: then it crosses itself nowhere, and no hole meets another. */
-  isSimple(distance: number): boolean {
+  /**
+   * How long the sides are beside which it does not wind once, or not at all: 0 where it crosses itself nowhere, and no
+   * hole meets another.
+   */
+  measureCrossed(distance: number): number {
     const sides = this.#sides;
+    let crossed = 0;
     for (let at = 0; at < sides.length; at += 4) {
       const [wayX, wayY] = [sides[at + 2] - sides[at], sides[at + 3] - sides[at + 1]];
-      const share = distance / Math.hypot(wayX, wayY);
-      if (!Number.isFinite(share)) continue;
+      const length = Math.hypot(wayX, wayY);
+      if (length === 0) continue;
       const [x, y] = [sides[at] + wayX / 2, sides[at + 1] + wayY / 2];
-      for (const step of [share, -share]) {
-        const turns = this.#countTurns(x - wayY * step, y + wayX * step);
-        if (turns < 0 || turns > 1) return false;
-      }
+      const [besideX, besideY] = [(-wayY * distance) / length, (wayX * distance) / length];
+      const isWound = [1, -1].every((side) => {
+        const turns = this.#countTurns(x + besideX * side, y + besideY * side);
+        return turns === 0 || turns === 1;
+      });
+      if (!isWound) crossed += length;
     }
-    return true;
+    return crossed;
   }
 
   #bandOf(y: number): number {
@@ -86,7 +98,7 @@ class FlatFaces {
   constructor(wall: Wall, opposite: Int32Array) {
     this.#wall = wall;
     this.#opposite = opposite;
-    this.#normals = normalsOf(wall, opposite);
+    this.#normals = normalsOf(wall, opposite, ROUNDED);
     this.#faces = new Uint32Array(opposite.length / 3);
   }
 
@@ -115,7 +127,8 @@ class FlatFaces {
     const border = triangles
       .flatMap((triangle) => [triangle * 3, triangle * 3 + 1, triangle * 3 + 2])
       .filter((side) => this.#faces[triangleOf(this.#opposite[side])] !== face);
-    return new Outline(this.#draw(border, own)).isSimple(BESIDE_OUTLINE * this.#wall.thickness);
+    const { thickness } = this.#wall;
+    return new Outline(this.#draw(border, own)).measureCrossed(BESIDE_OUTLINE * thickness) < CROSSED * thickness;
   }
 
   /** The sides as they run on the layer, seen from outside. */
@@ -141,6 +154,7 @@ export function areFacesWhole(wall: Wall, fits: Uint8Array): boolean {
   for (let triangle = 0; triangle < fits.length; triangle++) {
     if (fits[triangle] !== MISPLACED) continue;
     const doubleArea = writeNormal(wall, triangle, normal);
+    if (isSliver(wall, triangle, doubleArea, ROUNDED)) continue;
     if (!isLevel(wall, triangle, moveBy([0, 0, 0], pointAt(normal, 0), 1 / doubleArea))) return false;
   }
   const opposite = pairSides(wall.triangles);
