@@ -29,7 +29,7 @@ import { processContourHoleRelations } from '../profile/outlines/contourRelation
 import { rectangle2 } from '../profile/outlines/pathShapes';
 import { PATH_SCALE, type PathSet, pathArea } from '../profile/outlines/paths';
 import { ConeGeometry } from '../shapes/coneAndCylinder';
-import { judgeLayer, mendLayer } from './layers/hollowLayer';
+import { hasLargeFaults, judgeLayer, mendLayer } from './layers/hollowLayer';
 import { findLayerLimit, keepLayerInside } from './layers/layerLimit';
 import { extrudeWholeMeshManifold, type ThickMesh } from './layers/thickness';
 import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './paths/pathExtrusion';
@@ -160,6 +160,13 @@ test.each([
   },
 );
 
+/** Where the inner wall of a solid goes when nothing holds it back. */
+async function freeLayerOf(source: Solid) {
+  const { geo: thick } = (await extrudeWholeMeshManifold(source, { thickness: -2 })) as ThickMesh;
+  const free = thick.getVertices().slice(source.getVertexAmount() * 3);
+  return { source, thick, isFirstCopy: false, free, held: free, thickness: 2, leastDepth: 2 };
+}
+
 test('a studded plate keeps its plain layer, whose flat faces are whole though their triangles turn', async () => {
   const engine = await startEngine();
   const studAt = (x: number) =>
@@ -170,10 +177,17 @@ test('a studded plate keeps its plain layer, whose flat faces are whole though t
   const source = await meshOf(
     [15, 25, 35, 45].map(studAt).reduce((a, b) => combineSolids(engine, a, b, 'UNION'), block),
   );
-  const { geo: thick } = (await extrudeWholeMeshManifold(source, { thickness: -2 })) as ThickMesh;
-  const free = thick.getVertices().slice(source.getVertexAmount() * 3);
-  const layer = { source, thick, isFirstCopy: false, free, held: free, thickness: 2, leastDepth: 2 };
-  expect((await judgeLayer(layer)).includes(MISPLACED)).toBe(false);
+  expect((await judgeLayer(await freeLayerOf(source))).includes(MISPLACED)).toBe(false);
+});
+
+test.each([
+  ['of a block', boxSolid([10, 10, 8], [20, 20, 11]), false],
+  ['beside a slot that leaves no room for two', boxSolid([10, 1, -1], [50, 6, 11]), true],
+])('walls that could not be mended are told only where they are wrong: %s', async (_, slot, isWrong) => {
+  const source = await meshOf(combineSolids(await startEngine(), block, slot, 'A_MINUS_B'));
+  const layer = await freeLayerOf(source);
+  const misplaced = new Uint8Array(source.getFaceAmount()).fill(MISPLACED);
+  expect(hasLargeFaults(layer, misplaced)).toBe(isWrong);
 });
 
 test('a solid with a low rib gets the same hollow when it also grows', async () => {

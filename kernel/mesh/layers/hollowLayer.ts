@@ -1,9 +1,9 @@
 import { extendArray } from '../../base/arrays';
 import { type LongOperation, runInSlices } from '../../base/slices';
 import { carryCornerValues } from '../../base/solids/cornerValues';
-import { FITS, type JudgedWall, judgeFit, MISPLACED } from '../../base/solids/layerFit';
+import { FITS, type JudgedWall, judgeFit, MISPLACED, UNEVEN } from '../../base/solids/layerFit';
 import { type Body, keepShells, sortIntoBodies } from '../../base/solids/shells';
-import { sideBySide, type TracedTriangles, triangleOf, writeNormal } from '../../base/solids/triangles';
+import { sideBySide, type TracedTriangles, triangleOf } from '../../base/solids/triangles';
 import { countUp } from '../../base/sorting';
 import type { Geometry } from '../../geometry/contracts';
 import { Geometry as NewGeometry } from '../../geometry/geometry';
@@ -13,6 +13,7 @@ import { groupOfFace, polygonOfFace } from '../../region/elements';
 import { allIds } from '../../region/idLists';
 import { type CutOperand, toOperand } from '../cutOperands';
 import { Renumbering, VertexSubset } from '../parts/faceSubsets';
+import { isWallFaulty } from './faultyWalls';
 import { areFacesWhole } from './flatFaces';
 
 /** What a closed surface has inside of its wall; fails where that can't be told. */
@@ -45,8 +46,6 @@ interface Hollows {
 const SLICE = 10_000;
 /** A sculpted figure has that many fine creases, and would take minutes. */
 const MOST_FAULTS = 10_000;
-
-const normal = new Float64Array(3);
 
 const looksOutward = ([outer, ...cavities]: Body) => outer.volume > 0 && cavities.every(({ volume }) => volume < 0);
 
@@ -162,11 +161,18 @@ function writeMesh(layer: InnerLayer, operand: CutOperand, { mesh, isReplaced, f
   return geometry;
 }
 
-/** Whether walls are wrong that one sees, and not just those of fine creases. */
-export function hasLargeFaults({ source, thickness }: InnerLayer, fits: Uint8Array): boolean {
-  const mesh = { positions: source.getVertices(), triangles: source._faceData.computeTrianglesFromFaces() };
-  return fits.some((fit, triangle) => fit === MISPLACED && writeNormal(mesh, triangle, normal) > thickness ** 2);
-}
+/** Whether walls are wrong that one sees, where the layer stays as it is. */
+export const hasLargeFaults = ({ source, held, thickness, leastDepth }: InnerLayer, fits: Uint8Array): boolean =>
+  isWallFaulty(
+    {
+      positions: source.getVertices(),
+      triangles: source._faceData.computeTrianglesFromFaces(),
+      layer: held,
+      thickness,
+      fits,
+    },
+    leastDepth * (1 - UNEVEN),
+  );
 
 /** The thick mesh with the hollows of its bodies where the layer is out of place; fails where that can't be done. */
 export async function mendLayer(layer: InnerLayer, fits: Uint8Array, find: FindHollow): Promise<Geometry> {

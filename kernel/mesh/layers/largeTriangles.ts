@@ -13,8 +13,12 @@ const way = new Vector3();
 const ray = new Ray();
 const normal = new Float64Array(3);
 
+/** How far apart the places are that are looked at on a mesh. */
+export const spacingOf = (mesh: Triangles, thickness: number): number =>
+  Math.max(thickness, Math.sqrt(areaOf(mesh) / MOST_PLACES));
+
 /** Spread over a triangle, as shares of its corners. */
-function* listPlaces(rows: number): Generator<[number, number, number]> {
+export function* listPlaces(rows: number): Generator<[number, number, number]> {
   for (let row = 0; row < rows; row++) {
     for (let at = 0; at < rows - row; at++) {
       const [first, second] = [(row + 1 / 3) / rows, (at + 1 / 3) / rows];
@@ -23,7 +27,7 @@ function* listPlaces(rows: number): Generator<[number, number, number]> {
   }
 }
 
-function mix(points: Float64Array, vertices: Uint32Array, shares: readonly number[], out: Vector3): Vector3 {
+export function mix(points: Float64Array, vertices: Uint32Array, shares: readonly number[], out: Vector3): Vector3 {
   out.set(0, 0, 0);
   for (let at = 0; at < 3; at++) out.addScaledVector(corner.fromArray(points, vertices[at] * 3), shares[at]);
   return out;
@@ -39,7 +43,7 @@ export function measureLargeTriangles(
   moved: Float64Array,
   thickness: number,
 ): Float64Array {
-  const spacing = Math.max(thickness, Math.sqrt(areaOf(source) / MOST_PLACES));
+  const spacing = spacingOf(source, thickness);
   const shares = new Float64Array(source.triangles.length / 3).fill(1);
   for (let triangle = 0; triangle < shares.length; triangle++) {
     const rows = Math.floor(Math.sqrt(writeNormal(source, triangle, normal)) / spacing);
