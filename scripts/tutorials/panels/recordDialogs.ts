@@ -5,6 +5,9 @@ import { saveFile } from '../../exchange/saveFile';
 import { longWork } from '../../tools/longWork';
 import { openDialog, readChosenFile } from './panelFrame';
 
+/** How its text begins. */
+const SAVED_TUTORIAL = /^\s*\{/;
+
 export function openSaveDialog(tutorial: Tutorial): void {
   const model = {
     name: tutorial.getTitle(),
@@ -51,7 +54,9 @@ export function openEditDialog(): void {
     loadFromHardDrive: () => document.getElementById('editTutorialSelector')?.click(),
     async loadFile(event: Event) {
       const saved = await readChosenFile(event);
-      if (saved !== undefined) await load(() => Services.tutorialRecordService.setFromString(saved));
+      if (saved === undefined) return;
+      if (SAVED_TUTORIAL.test(saved)) await load(() => Services.tutorialRecordService.setFromString(saved));
+      else warn('messages/tutorials/noTutorialInFile');
     },
   };
   const close = openDialog('edit-tutorial-modal', 'edit-tutorial-modal.html', model);
