@@ -17,9 +17,10 @@ import { boxSolid, moved, startEngine, trianglesOf } from '../../tests/kernel/so
 import { pickTreeOf } from '../base/pickTree';
 import type { BooleanEngine } from '../base/solids/booleanEngine';
 import { combineSolids } from '../base/solids/booleans';
+import { weldCorners } from '../base/solids/healing';
 import { findHollow } from '../base/solids/hollow';
 import { MISPLACED } from '../base/solids/layerFit';
-import type { Triangles } from '../base/solids/triangles';
+import { asOneMesh, type Triangles } from '../base/solids/triangles';
 import { PointTable } from '../base/weld';
 import { Geometry } from '../geometry/geometry';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
@@ -29,7 +30,7 @@ import { processContourHoleRelations } from '../profile/outlines/contourRelation
 import { rectangle2 } from '../profile/outlines/pathShapes';
 import { PATH_SCALE, type PathSet, pathArea } from '../profile/outlines/paths';
 import { ConeGeometry } from '../shapes/coneAndCylinder';
-import { hasLargeFaults, judgeLayer, mendLayer } from './layers/hollowLayer';
+import { hasFaultyWalls, judgeLayer, mendLayer } from './layers/hollowLayer';
 import { findLayerLimit, keepLayerInside } from './layers/layerLimit';
 import { extrudeWholeMeshManifold, type ThickMesh } from './layers/thickness';
 import { extrudePlanePaths, extrudeSurfaceFromPlanePaths } from './paths/pathExtrusion';
@@ -187,7 +188,14 @@ test.each([
   const source = await meshOf(combineSolids(await startEngine(), block, slot, 'A_MINUS_B'));
   const layer = await freeLayerOf(source);
   const misplaced = new Uint8Array(source.getFaceAmount()).fill(MISPLACED);
-  expect(hasLargeFaults(layer, misplaced)).toBe(isWrong);
+  expect(await hasFaultyWalls(layer, misplaced)).toBe(isWrong);
+});
+
+test('bodies that touch in an edge are hollowed each for itself', async () => {
+  const { positions, triangles } = asOneMesh(boxSolid([0, 0, 0], [10, 10, 10]), boxSolid([10, 10, 0], [20, 20, 10]));
+  const source = await meshOf({ positions, triangles: weldCorners(positions, triangles) });
+  expect(source.isManifold()).toBe(false);
+  expect((await hollowOut(await startEngine(), source)).volume).toBeCloseTo(2 * (10 ** 3 - 6 ** 3), 2);
 });
 
 test('a solid with a low rib gets the same hollow when it also grows', async () => {

@@ -1,7 +1,8 @@
 import { extendArray } from '../../base/arrays';
 import { type LongOperation, runInSlices } from '../../base/slices';
 import { carryCornerValues } from '../../base/solids/cornerValues';
-import { FITS, type JudgedWall, judgeFit, MISPLACED, UNEVEN } from '../../base/solids/layerFit';
+import { heal } from '../../base/solids/healing';
+import { FITS, type JudgedWall, judgeFit, MISPLACED } from '../../base/solids/layerFit';
 import { type Body, keepShells, sortIntoBodies } from '../../base/solids/shells';
 import { sideBySide, type TracedTriangles, triangleOf } from '../../base/solids/triangles';
 import { countUp } from '../../base/sorting';
@@ -13,7 +14,7 @@ import { groupOfFace, polygonOfFace } from '../../region/elements';
 import { allIds } from '../../region/idLists';
 import { type CutOperand, toOperand } from '../cutOperands';
 import { Renumbering, VertexSubset } from '../parts/faceSubsets';
-import { isWallFaulty } from './faultyWalls';
+import { areWallsFaulty } from './faultyWalls';
 import { areFacesWhole } from './flatFaces';
 
 /** What a closed surface has inside of its wall; fails where that can't be told. */
@@ -72,12 +73,11 @@ export async function judgeLayer(layer: InnerLayer, operation?: LongOperation): 
   return !isStopped && fits.includes(MISPLACED) && areFacesWhole(wall, fits) ? fits.fill(FITS) : fits;
 }
 
-/** The wall of one body, traced to the whole solid. */
-function wallOf({ free, thickness }: InnerLayer, solid: TracedTriangles, body: Body, fits: Uint8Array) {
-  const own = keepShells(solid, body);
+/** The wall of one body, traced to the corners of the whole solid. */
+function wallOf({ free, thickness }: InnerLayer, own: TracedTriangles, corners: Uint32Array, fits: Uint8Array) {
   const layer = new Float64Array(own.positions.length);
   for (const [at, vertex] of own.triangles.entries()) {
-    const known = solid.triangles[own.sources[triangleOf(at)] * 3 + (at % 3)];
+    const known = corners[own.sources[triangleOf(at)] * 3 + (at % 3)];
     layer.set(free.subarray(known * 3, known * 3 + 3), vertex * 3);
   }
   return { ...own, layer, thickness, fits: Uint8Array.from(own.sources, (triangle) => fits[triangle]) };
@@ -90,12 +90,14 @@ async function findHollows(
   find: FindHollow,
 ): Promise<Hollows> {
   const sources = countUp(operand.material_index.length);
-  const solid = { positions: operand.vertices, triangles: operand.face_indices, sources };
+  const whole = { positions: operand.vertices, triangles: operand.face_indices, sources };
+  // Bodies that touch in an edge are parted there.
+  const solid = layer.source.isManifold() ? whole : heal(whole);
   let mesh: TracedTriangles = { positions: new Float64Array(0), triangles: countUp(0), sources: countUp(0) };
   const isReplaced = new Uint8Array(layer.source.getFaceAmount());
   // Sorting may turn triangles round.
   for (const body of sortIntoBodies({ ...solid, triangles: solid.triangles.slice() }).filter(looksOutward)) {
-    const wall = wallOf(layer, solid, body, fits);
+    const wall = wallOf(layer, keepShells(solid, body), whole.triangles, fits);
     if (!wall.fits.includes(MISPLACED)) continue;
     const hollow = await find(wall);
     mesh = sideBySide(mesh, { ...hollow, sources: hollow.sources.map((triangle) => wall.sources[triangle]) });
@@ -161,18 +163,15 @@ function writeMesh(layer: InnerLayer, operand: CutOperand, { mesh, isReplaced, f
   return geometry;
 }
 
-/** Whether walls are wrong that one sees, where the layer stays as it is. */
-export const hasLargeFaults = ({ source, held, thickness, leastDepth }: InnerLayer, fits: Uint8Array): boolean =>
-  isWallFaulty(
-    {
-      positions: source.getVertices(),
-      triangles: source._faceData.computeTrianglesFromFaces(),
-      layer: held,
-      thickness,
-      fits,
-    },
-    leastDepth * (1 - UNEVEN),
-  );
+/** Whether a layer that was not mended leaves walls wrong, so that one sees it. */
+export const hasFaultyWalls = (
+  { source, held, thickness }: InnerLayer,
+  fits: Uint8Array,
+  operation?: LongOperation,
+): Promise<boolean> => {
+  const triangles = source._faceData.computeTrianglesFromFaces();
+  return areWallsFaulty({ positions: source.getVertices(), triangles, layer: held, thickness, fits }, operation);
+};
 
 /** The thick mesh with the hollows of its bodies where the layer is out of place; fails where that can't be done. */
 export async function mendLayer(layer: InnerLayer, fits: Uint8Array, find: FindHollow): Promise<Geometry> {

@@ -10,7 +10,8 @@ const SLICE = 1000;
 /** Of the vertices that went as far as the thickness one in so many is looked at, and around each stray its neighbours. */
 const STEP = 4;
 /** Of the thickness: more tells of a crease or a thin place. */
-const UNEVEN = 0.02;
+const UNUSUAL = 0.02;
+
 const place = new Vector3();
 const origin = new Vector3();
 
@@ -35,12 +36,12 @@ export async function takeBackStrays(
     if (isSeen[vertex] === 0 && solid.isOutside(place.fromArray(moved, vertex * 3))) strays.push(vertex);
     isSeen[vertex] = 1;
   };
-  const isUneven = (vertex: number) => {
+  const isUnusual = (vertex: number) => {
     const way = place.fromArray(moved, vertex * 3).distanceTo(origin.fromArray(positions, vertex * 3));
-    return Math.abs(way - thickness) > UNEVEN * thickness;
+    return Math.abs(way - thickness) > UNUSUAL * thickness;
   };
   const look = (from: number, to: number) => {
-    for (let vertex = from; vertex < to; vertex++) if (vertex % STEP === 0 || isUneven(vertex)) lookAt(vertex);
+    for (let vertex = from; vertex < to; vertex++) if (vertex % STEP === 0 || isUnusual(vertex)) lookAt(vertex);
   };
   await runInSlices(isSeen.length, SLICE, look, operation);
   for (const stray of strays) {

@@ -3,9 +3,10 @@ import { unitOf } from '../../../kernel/base/units';
 import type { Geometry, Mesh, ProfileGeometry } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
-import { type FindHollow, hasLargeFaults, judgeLayer, mendLayer } from '../../../kernel/mesh/layers/hollowLayer';
+import { type FindHollow, hasFaultyWalls, judgeLayer, mendLayer } from '../../../kernel/mesh/layers/hollowLayer';
 import { findLayerLimit, keepLayerInside } from '../../../kernel/mesh/layers/layerLimit';
 import { extrudeWholeMeshManifold } from '../../../kernel/mesh/layers/thickness';
+import { measureEnclosedVolume } from '../../../kernel/mesh/volume';
 import { mergeProfiles } from '../../../kernel/profile/editing/profileGroups';
 import { offsetProfile } from '../../../kernel/profile/editing/profileOffset';
 import { limitThickness } from '../../../kernel/profile/editing/profileWalls';
@@ -84,15 +85,17 @@ async function fitWalls(source: Geometry, thick: Geometry, { settings, progress 
     share = Math.min(share, await keepLayerInside(source, layer, thickness, cancelOnly(progress)));
   if (share < 1) warnOfLimit('messages/addThickness/tightSpots', share * thickness);
   const hasInnerLayer = settings.thickness < 0 || settings.useMirroredThickness;
-  if (!hasInnerLayer || !source.isManifold()) return thick;
+  // Bodies that touch in an edge are solid, too.
+  const isSolid = source.isManifold() || measureEnclosedVolume(source) !== 0;
+  if (!hasInnerLayer || !isSolid) return thick;
   const leastDepth = settings.useVertexNormals ? 0 : thickness;
   const layer = { source, thick, isFirstCopy, free, held, thickness, leastDepth };
   const fits = await judgeLayer(layer, cancelOnly(progress));
-  return mendLayer(layer, fits, findHollowInWorker(progress)).catch((error) => {
+  return mendLayer(layer, fits, findHollowInWorker(progress)).catch(async (error) => {
     if (!(error instanceof Error)) throw error;
     // Then its thin places are as solid as the layer can tell.
     globalThis.skipAppLog(error.message);
-    if (hasLargeFaults(layer, fits)) warn('messages/addThickness/unevenWalls');
+    if (await hasFaultyWalls(layer, fits, cancelOnly(progress))) warn('messages/addThickness/unevenWalls');
     return thick;
   });
 }
