@@ -83,11 +83,13 @@ async function fitWalls(source: Geometry, thick: Geometry, { settings, progress 
   let share = 1;
   for (const layer of layers)
     share = Math.min(share, await keepLayerInside(source, layer, thickness, cancelOnly(progress)));
-  if (share < 1) warnOfLimit('messages/addThickness/tightSpots', share * thickness);
+  const isManifold = source.isManifold();
+  const isTouchingSolid = !isManifold && measureEnclosedVolume(source) !== 0;
   const hasInnerLayer = settings.thickness < 0 || settings.useMirroredThickness;
-  // Bodies that touch in an edge are solid, too.
-  const isSolid = source.isManifold() || measureEnclosedVolume(source) !== 0;
-  if (!hasInnerLayer || !isSolid) return thick;
+  // Where bodies touch, the way of a common corner tells nothing of the room in each.
+  if (share < 1 && !(hasInnerLayer && isTouchingSolid))
+    warnOfLimit('messages/addThickness/tightSpots', share * thickness);
+  if (!hasInnerLayer || !(isManifold || isTouchingSolid)) return thick;
   const leastDepth = settings.useVertexNormals ? 0 : thickness;
   const layer = { source, thick, isFirstCopy, free, held, thickness, leastDepth };
   const fits = await judgeLayer(layer, cancelOnly(progress));
