@@ -132,12 +132,12 @@ describe('Add Details', () => {
     await start();
     await choose('edgeVertexMode', 'vertex');
     await clickAt([10, 100, 10]);
+    await expect.poll(readParts).toEqual([false, false]);
     const hidden = await page.evaluate(() => {
       const [mesh] = Corvane.Services.threejsService.getAllRealObjects().filter((one) => one instanceof THREEkv.Mesh);
       return mesh.geometry.groups.filter(({ materialIndex = 0 }) => !mesh.material[materialIndex].visible).length;
     });
     expect(hidden).toBe(1);
-    expect(await readParts()).toEqual([false, false]);
   });
 
   test('drags an edge out of a side, takes the exact distance, and leaves one step', async () => {
@@ -175,6 +175,7 @@ describe('Add Details', () => {
     await undo(page);
     await undo(page);
     await dragEdge(25);
+    await expectSolid({ vertices: 10 });
     const dragged = await readVertices();
     for (const key of ['8', '0', 'Backspace', 'Backspace', 'Enter']) await label().press(key);
     expect(await readVertices()).toEqual(dragged);
