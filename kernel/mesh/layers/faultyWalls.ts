@@ -1,12 +1,12 @@
 import { Vector3 } from 'three';
-import { type LongOperation, runInSlices } from '../../base/slices';
+import type { LongOperation } from '../../base/slices';
 import { areaOf } from '../../base/solids/enclosed';
 import { type JudgedWall, MISPLACED } from '../../base/solids/layerFit';
 import { writeNormal } from '../../base/solids/triangles';
+import { countUp } from '../../base/sorting';
 import { listPlaces, mix, spacingOf } from './largeTriangles';
-import { SolidSpace } from './solidSpace';
+import { listInside } from './solidSpace';
 
-const SLICE = 100;
 /** About so many triangles are looked under. */
 const MOST_LOOKED_AT = 10_000;
 /** In thicknesses, where walls should be solid. */
@@ -21,27 +21,25 @@ const normal = new Float64Array(3);
 /** Whether a layer leaves more than a negligible part of the walls hollow that should be solid, or counts it twice. */
 export async function areWallsFaulty(wall: JudgedWall, operation?: LongOperation): Promise<boolean> {
   const { positions, triangles, layer, thickness, fits } = wall;
-  const misplaced = Array.from(fits.keys()).filter((triangle) => fits[triangle] === MISPLACED);
+  const misplaced = countUp(fits.length).filter((triangle) => fits[triangle] === MISPLACED);
   const step = Math.ceil(misplaced.length / MOST_LOOKED_AT);
-  const looked = misplaced.filter((_, at) => at % step === 0);
-  const hollow = new SolidSpace({ positions: layer, triangles });
   const spacing = spacingOf(wall, thickness);
-  /** How much of the wall under a triangle is wrong. */
-  const measure = (triangle: number) => {
-    const doubleArea = writeNormal(wall, triangle, normal);
-    if (doubleArea === 0) return 0;
+  const looked: number[] = [];
+  /** How much of the walls each of them stands for. */
+  const areas: number[] = [];
+  for (let at = 0; at < misplaced.length; at += step) {
+    const doubleArea = writeNormal(wall, misplaced[at], normal);
+    if (doubleArea === 0) continue;
     inwards.fromArray(normal).multiplyScalar(-thickness / doubleArea);
-    const vertices = triangles.subarray(triangle * 3, triangle * 3 + 3);
-    const places = [...listPlaces(Math.max(1, Math.floor(Math.sqrt(doubleArea) / spacing)))];
-    const isWrong = (shares: readonly number[], depth: number) =>
-      hollow.isInside(mix(positions, vertices, shares, place).addScaledVector(inwards, depth));
-    const wrong = places.flatMap((shares) => DEPTHS.filter((depth) => isWrong(shares, depth)));
-    return ((doubleArea / 2) * wrong.length) / (places.length * DEPTHS.length);
-  };
-  let faulty = 0;
-  const look = (from: number, to: number) => {
-    for (const triangle of looked.slice(from, to)) faulty += measure(triangle) * step;
-  };
-  await runInSlices(looked.length, SLICE, look, operation);
-  return faulty > UNTOLD * areaOf(wall);
+    const vertices = triangles.subarray(misplaced[at] * 3, misplaced[at] * 3 + 3);
+    const spots = [...listPlaces(Math.max(1, Math.floor(Math.sqrt(doubleArea) / spacing)))];
+    for (const shares of spots) {
+      for (const depth of DEPTHS) {
+        looked.push(...mix(positions, vertices, shares, place).addScaledVector(inwards, depth));
+        areas.push(((doubleArea / 2) * step) / (spots.length * DEPTHS.length));
+      }
+    }
+  }
+  const wrong = await listInside({ positions: layer, triangles }, Float64Array.from(looked), operation);
+  return wrong.reduce((sum, at) => sum + areas[at], 0) > UNTOLD * areaOf(wall);
 }

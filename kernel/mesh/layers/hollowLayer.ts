@@ -45,8 +45,9 @@ interface Hollows {
 }
 
 const SLICE = 10_000;
-/** A sculpted figure has that many fine creases, and would take minutes. */
+/** A sculpted figure has that many fine creases, and would take minutes, as would any solid of that many triangles. */
 const MOST_FAULTS = 10_000;
+const MOST_TRIANGLES = 500_000;
 
 const looksOutward = ([outer, ...cavities]: Body) => outer.volume > 0 && cavities.every(({ volume }) => volume < 0);
 
@@ -61,16 +62,19 @@ export async function judgeLayer(layer: InnerLayer, operation?: LongOperation): 
   const triangles = source._faceData.computeTrianglesFromFaces();
   const wall = { positions: source.getVertices(), triangles, layer: free, thickness: leastDepth };
   const fits = new Uint8Array(triangles.length / 3);
-  const isHeld = (vertex: number) => isMoved(free, held, vertex);
+  const isHeld = (corner: number) => isMoved(free, held, triangles[corner]);
+  let isStopped = false;
   const judge = (from: number, to: number) => {
     for (let triangle = from; triangle < to; triangle++) {
-      const corners = triangles.subarray(triangle * 3, triangle * 3 + 3);
-      fits[triangle] = corners.some(isHeld) ? MISPLACED : judgeFit(wall, triangle);
+      const isHeldBack = isHeld(triangle * 3) || isHeld(triangle * 3 + 1) || isHeld(triangle * 3 + 2);
+      fits[triangle] = isHeldBack ? MISPLACED : judgeFit(wall, triangle);
+      isStopped ||= isHeldBack;
     }
   };
   await runInSlices(fits.length, SLICE, judge, operation);
-  const isStopped = triangles.some(isHeld);
-  return !isStopped && fits.includes(MISPLACED) && areFacesWhole(wall, fits) ? fits.fill(FITS) : fits;
+  // Of a layer that is too large to be mended one asks only how much of its walls is wrong.
+  if (isStopped || fits.length > MOST_TRIANGLES || !fits.includes(MISPLACED)) return fits;
+  return areFacesWhole(wall, fits) ? fits.fill(FITS) : fits;
 }
 
 /** The wall of one body, traced to the corners of the whole solid. */
@@ -177,7 +181,8 @@ export const hasFaultyWalls = (
 export async function mendLayer(layer: InnerLayer, fits: Uint8Array, find: FindHollow): Promise<Geometry> {
   const faults = fits.reduce((sum, fit) => (fit === MISPLACED ? sum + 1 : sum), 0);
   if (faults === 0) return layer.thick;
-  if (faults > MOST_FAULTS) throw new Error(`The layer has ${faults} triangles out of place.`);
+  if (faults > MOST_FAULTS || fits.length > MOST_TRIANGLES)
+    throw new Error(`The layer has ${faults} of ${fits.length} triangles out of place.`);
   const operand = toOperand(layer.source, allIds(layer.source.getFaceAmount()), 0);
   const hollows = await findHollows(layer, operand, fits, find);
   return hollows.isReplaced.includes(1) ? writeMesh(layer, operand, hollows) : layer.thick;

@@ -63,8 +63,11 @@ export function findLayerLimit(source: Geometry, moved: Float64Array): number | 
   if (volume === 0) return undefined;
   const positions = source.getVertices().subarray(0, moved.length);
   const triangles = source._faceData.computeTrianglesFromFaces();
-  const volumeAt = (share: number) =>
-    volumeOf({ positions: positions.map((from, at) => from + (moved[at] - from) * share), triangles }) / volume;
+  const layer = new Float64Array(moved.length);
+  const volumeAt = (share: number) => {
+    for (let at = 0; at < layer.length; at++) layer[at] = positions[at] + (moved[at] - positions[at]) * share;
+    return volumeOf({ positions: layer, triangles }) / volume;
+  };
   return findClosing(fitCubic(1, volumeAt(1), volumeAt(-1), volumeAt(2)));
 }
 
@@ -138,7 +141,7 @@ export async function keepLayerInside(
   await runInSlices(shares.length, SLICE, look, operation);
   const mesh = { positions, triangles: source._faceData.computeTrianglesFromFaces() };
   drawBack(positions, moved, shares);
-  await takeBackStrays(source, mesh, moved, thickness, operation);
+  await takeBackStrays(source, mesh, moved, operation);
   const sharesBetween = measureLargeTriangles(walls, mesh, moved, thickness);
   return findNotable(mesh, shares, sharesBetween);
 }

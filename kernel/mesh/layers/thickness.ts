@@ -8,6 +8,7 @@ import { extractFromVerticesAndFaces } from '../../geometry/drawn/renderBuffers'
 import { Geometry as NewGeometry } from '../../geometry/geometry';
 import { polygonsAndGroupsOf } from '../../geometry/layout';
 import { Renumbering } from '../parts/faceSubsets';
+import { measureEnclosedVolume } from '../volume';
 import { LayerWays } from './layerWays';
 
 export interface ThicknessSettings {
@@ -256,9 +257,10 @@ function makeGeometry(source: Geometry, vertices: Float64Array, tables: FaceTabl
 
 /**
  * Gives a mesh a thickness: a second surface at that distance, the first turned round, and walls along the open
- * border. Answers 1 when there is nothing to do and 0 when the operation was aborted; the source stays as it is.
+ * border. Answers 1 when there is nothing to do and 0 when the operation was aborted; the source stays as it is. What is
+ * drawn of the result is left to who changes it further.
  */
-export async function extrudeWholeMeshManifold(
+export async function doubleSurface(
   source: Geometry,
   settings: ThicknessSettings,
   operation?: LongOperation | null,
@@ -279,12 +281,24 @@ export async function extrudeWholeMeshManifold(
   await yieldWhenDue();
   const { tables, nextPolygon } = doubled;
   const [faceCount, vertexCount] = [source.getFaceAmount(), source.getVertexAmount()];
-  const border = addConnections ? listBorder(tables.faces, faceCount, vertexCount) : [];
+  const hasBorder = addConnections && measureEnclosedVolume(source) === 0;
+  const border = hasBorder ? listBorder(tables.faces, faceCount, vertexCount) : [];
   const walled = border.length > 0 ? addWalls(source, tables, border, vertexCount, nextPolygon) : tables;
   await yieldWhenDue();
   const geo = makeGeometry(source, vertices.positions, walled);
-  await extractFromVerticesAndFaces(geo);
-  return operation?.aborting ? 0 : { geo, hasDuplicatedVertices: vertices.hasDuplicates };
+  return { geo, hasDuplicatedVertices: vertices.hasDuplicates };
+}
+
+/** The same, drawn. */
+export async function extrudeWholeMeshManifold(
+  source: Geometry,
+  settings: ThicknessSettings,
+  operation?: LongOperation | null,
+): Promise<ThickMesh | 1 | 0> {
+  const thick = await doubleSurface(source, settings, operation);
+  if (typeof thick === 'number') return thick;
+  await extractFromVerticesAndFaces(thick.geo);
+  return operation?.aborting ? 0 : thick;
 }
 
 const functions = { extrudeWholeMeshManifold };

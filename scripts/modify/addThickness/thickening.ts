@@ -5,7 +5,7 @@ import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh as NewMesh } from '../../../kernel/geometry/mesh';
 import { type FindHollow, hasFaultyWalls, judgeLayer, mendLayer } from '../../../kernel/mesh/layers/hollowLayer';
 import { findLayerLimit, keepLayerInside } from '../../../kernel/mesh/layers/layerLimit';
-import { extrudeWholeMeshManifold } from '../../../kernel/mesh/layers/thickness';
+import { doubleSurface } from '../../../kernel/mesh/layers/thickness';
 import { measureEnclosedVolume } from '../../../kernel/mesh/volume';
 import { mergeProfiles } from '../../../kernel/profile/editing/profileGroups';
 import { offsetProfile } from '../../../kernel/profile/editing/profileOffset';
@@ -104,7 +104,7 @@ async function fitWalls(source: Geometry, thick: Geometry, { settings, progress 
 
 /** On a solid of several materials the new faces get one more. */
 export async function thickenSolid(source: Geometry, slots: Slots, { settings, progress }: Thickening) {
-  const result = await extrudeWholeMeshManifold(source, settings, progress);
+  const result = await doubleSurface(source, settings, progress);
   if (typeof result === 'number') throw false;
   const mesh = new NewMesh(result.geo, []);
   mesh.setMaterialMaps(slots.maps.slice());
