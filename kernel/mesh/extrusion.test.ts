@@ -191,6 +191,13 @@ test.each([
   expect(await hasFaultyWalls(layer, misplaced)).toBe(isWrong);
 });
 
+test('a solid of very many triangles keeps its plain layer where nobody sees the difference', async () => {
+  const layer = await freeLayerOf(await meshOf(trianglesOf(new SphereGeometry(50, 400, 130))));
+  const fits = new Uint8Array(layer.source.getFaceAmount());
+  fits[5000] = MISPLACED;
+  expect(await mendLayer(layer, fits, () => Promise.reject(new Error('Nobody waits for that.')))).toBe(layer.thick);
+});
+
 test('bodies that touch in an edge are hollowed each for itself', async () => {
   const { positions, triangles } = asOneMesh(boxSolid([0, 0, 0], [10, 10, 10]), boxSolid([10, 10, 0], [20, 20, 10]));
   const source = await meshOf({ positions, triangles: weldCorners(positions, triangles) });

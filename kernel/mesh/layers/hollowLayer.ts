@@ -48,6 +48,8 @@ const SLICE = 10_000;
 /** A sculpted figure has that many fine creases, and would take minutes, as would any solid of that many triangles. */
 const MOST_FAULTS = 10_000;
 const MOST_TRIANGLES = 500_000;
+/** Mending a solid of more triangles takes ten seconds, which few wait for when nobody would see it. */
+const LARGE = 100_000;
 
 const looksOutward = ([outer, ...cavities]: Body) => outer.volume > 0 && cavities.every(({ volume }) => volume < 0);
 
@@ -183,6 +185,7 @@ export async function mendLayer(layer: InnerLayer, fits: Uint8Array, find: FindH
   if (faults === 0) return layer.thick;
   if (faults > MOST_FAULTS || fits.length > MOST_TRIANGLES)
     throw new Error(`The layer has ${faults} of ${fits.length} triangles out of place.`);
+  if (fits.length > LARGE && !(await hasFaultyWalls(layer, fits))) return layer.thick;
   const operand = toOperand(layer.source, allIds(layer.source.getFaceAmount()), 0);
   const hollows = await findHollows(layer, operand, fits, find);
   return hollows.isReplaced.includes(1) ? writeMesh(layer, operand, hollows) : layer.thick;
