@@ -1,6 +1,6 @@
 /** Neurons, and so colours of the palette. */
 const NEURONS = 256;
-const CYCLES = 1000;
+const CYCLES = 100;
 const PRIMES = [499, 491, 487, 503];
 const SMALLEST_PICTURE = 3 * 503;
 
