@@ -108,7 +108,6 @@ export abstract class PanelPicks implements PickingTool {
     this.#endPicking();
     this.manualTransformationDirection = true;
     this.manualTransformationText = text('transformation/restoreDirection');
-    controller.storeParameters(Services.threejsService.getSelectedObjects(), this.mode);
     controller.updatePivotPosition();
     this.measureAgain();
     this.refresh();

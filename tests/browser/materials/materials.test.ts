@@ -164,6 +164,9 @@ test('objects of one look change together, stroke by stroke, and Save or Cancel 
   await endMaterialTool(page, 'cancel');
   expect([await readColors(page, ...points), await countUndoSteps(page)]).toEqual([before, 0]);
   await openMaterialTool(page);
+  await endMaterialTool(page, 'apply');
+  expect(await countUndoSteps(page)).toBe(0);
+  await openMaterialTool(page);
   await applyMap(page, 'Texture', 'Wood', 'wood1');
   await endMaterialTool(page, 'apply');
   expect([await readLooks(page), await countUndoSteps(page)]).toEqual([

@@ -642,7 +642,7 @@ test('picked vertices collapse onto a point, and a failure leaves all as it was'
   expect(await countUndoSteps(page)).toBe(0);
   editor.consoleErrors.length = 0;
   await flipSetting(page, 'collapseVertices');
-  await clickPoint(page, [0, 100, 0]);
+  await clickPoint(page, [0, 100, 0], 'Alt');
   await waitForNotice(page, /lie on each other/);
   const places = await page.evaluate(() => {
     const [cube] = Corvane.Services.threejsService.getAllRealObjects();
