@@ -73,23 +73,6 @@ export function findFittingPieces(pieces: readonly Triangles[], upscale: number)
   return [...new Set(groupOf)].map((group) => [...groupOf.keys()].filter((piece) => groupOf[piece] === group));
 }
 
-/** A number of its own for each side; the shifts keep those round an opening from cancelling out. */
-function mix(from: number, to: number): number {
-  const first = Math.imul(from, 0x9e3779b1) ^ to;
-  const second = Math.imul(first ^ (first >>> 15), 0x85ebca6b);
-  return second ^ (second >>> 13);
-}
-
-/** Whether sides lack their counterpart; at a glance, since of a large assembly hardly any part does. */
-export function isOpen({ triangles }: Triangles): boolean {
-  let surplus = 0;
-  for (let side = 0; side < triangles.length; side++) {
-    const [from, to] = [triangles[side], triangles[nextCorner(side)]];
-    surplus = (surplus + mix(from, to) - mix(to, from)) | 0;
-  }
-  return surplus !== 0;
-}
-
 /** Whether the pieces enclose a space together. */
 export function closeTogether(pieces: readonly Triangles[]): boolean {
   const { positions, triangles } = asOneMesh(...pieces);
