@@ -106,6 +106,16 @@ test('a folded sheet is covered once, and the frame of some stairs becomes a sol
   }
 });
 
+test('blocks that are drawn side by side become one solid without walls inside', async () => {
+  const corners = [0, 50, 100].flatMap((y) => [0, 50, 100].map((x): [number, number] => [x, y]));
+  const block = [0, 1, 4, 3];
+  const sides = [0, 1, 3].flatMap((at) => ring(4).map(([a, b]): [number, number] => [at + block[a], at + block[b]]));
+  const frame = makeFrame(corners.slice(0, 8), sides);
+  const solid = await fillSketch(frame, false, basic, progress);
+  expect(solid && areasOfPolygons(solid)).toEqual(new Array(14).fill(2500));
+  expect(solid && solidOf(solid)).toMatchObject({ closed: true, volume: expect.closeTo(375_000, 2) });
+});
+
 test('a region with lines that end in it, and beside it, is filled with a grid', async () => {
   const ends: [number, number, number][] = [5, -5].flatMap(
     (z) =>
