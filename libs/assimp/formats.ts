@@ -13,7 +13,7 @@ export const CONVERTIBLE_ENDINGS: readonly string[] = `
 export const isConvertible = (name: string): boolean =>
   CONVERTIBLE_ENDINGS.some((ending) => name.toLowerCase().endsWith(ending));
 
-/** The ending of the files that each exporter writes. */
+/** The ending of each exporter's files. It takes more to write a format: see the writers in `core/exportFiles.ts`. */
 export const EXPORT_ENDINGS: Readonly<Record<string, string | undefined>> = {
   collada: 'dae',
   x: 'x',
