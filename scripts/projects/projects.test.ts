@@ -8,6 +8,7 @@ import { boundGrid } from './newProjectForm';
 import { type ObjectChange, ObjectChanges } from './objectChanges';
 import { followOtherWindows } from './otherWindows';
 import { type ProjectActions, ProjectListItemModel, searchProjects, sortProjects } from './projectListItem';
+import { describeTimeLeft } from './storageActivityMonitor';
 
 const notices: string[] = [];
 const add = (name: string, service: unknown) => Services.addConstant(name as 'console', service as Console);
@@ -188,3 +189,10 @@ test('what an object is made of goes only after the object is kept', async () =>
   await changes.settled();
   expect(sent).toEqual(['add union', 'remove cube', 'add cube', 'remove union']);
 });
+
+test.each([
+  [59_000, 'Auto-save in 59 seconds'],
+  [90_000, 'Auto-save in about 1 minute'],
+  [130 * 60_000, 'Auto-save in about 2 hours'],
+  [-5, 'Auto-save in a moment'],
+])('%i ms are left: %s', (milliseconds, text) => expect(describeTimeLeft(milliseconds)).toBe(text));

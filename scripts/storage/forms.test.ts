@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import { SavingSchedule } from './activity/savingSchedule';
-import { describeTimeLeft } from './activity/storageActivityMonitor';
 import { deserializeObjectPackage, serializeGeometryPackage } from './cloud/geometryPackageText';
 import { OBJECTS_PACKAGE_ON_WIRE, PROJECT_ON_WIRE, packMetadata, unpackMetadata } from './cloud/wireMetadata';
 import type { ContentMetadata } from './storedContent';
@@ -45,13 +44,6 @@ test('metadata survives the way over the wire; previews stay behind', () => {
   });
   expect(unpackMetadata(asPackage, OBJECTS_PACKAGE_ON_WIRE).objects).toEqual({});
 });
-
-test.each([
-  [59_000, 'Auto-save in 59 seconds'],
-  [90_000, 'Auto-save in about 1 minute'],
-  [130 * 60_000, 'Auto-save in about 2 hours'],
-  [-5, 'Auto-save in a moment'],
-])('%i ms are left: %s', (milliseconds, text) => expect(describeTimeLeft(milliseconds)).toBe(text));
 
 test('auto-save comes its time after the first unsaved change, and again after a failure', () => {
   vi.useFakeTimers();

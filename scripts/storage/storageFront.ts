@@ -5,7 +5,6 @@ import { Services } from '../core/services';
 import { text } from '../core/texts';
 import { SavingSchedule } from './activity/savingSchedule';
 import { warnOfFullDatabase } from './browser/fullDatabase';
-import { createRecoveryOperations } from './browser/startUpRecovery';
 import { tellClashes } from './changes/clashNotices';
 import { createReportedChanges } from './changes/reportedChanges';
 import { SceneUpdateInformation } from './changes/sceneUpdateInformation';
@@ -16,6 +15,7 @@ import type { DefaultStorageService, NamedDataItemsCollection } from './defaultS
 import { createListOperations } from './listOperations';
 import { createNamedItemsCollection, type NamedItemsHost } from './namedDataItems';
 import { findShownGeometry } from './sceneObjectFiles';
+import { createRecoveryOperations } from './startUpRecovery';
 import {
   type ContentMetadata,
   DataItemToken,

@@ -1,19 +1,19 @@
-import { findLiveWindows } from '../../core/browser/liveWindows';
-import { delay } from '../../core/delay';
-import { Services } from '../../core/services';
-import { copyDrawings } from '../../scene/objects/storedDrawings';
+import { findLiveWindows } from '../core/browser/liveWindows';
+import { delay } from '../core/delay';
+import { Services } from '../core/services';
+import { copyDrawings } from '../scene/objects/storedDrawings';
+import { browserRecords } from './browser/browserRecords';
 import {
   ContentChangeTransaction,
   followInTurn,
   type PersistedTransaction,
   startOf,
   windowOfTransaction,
-} from '../changes/contentChangeTransaction';
-import type { EntryHost } from '../contentStorageEntry';
-import type { BufferedTransaction, BufferedTransactions, DefaultStorageService } from '../defaultStorageService';
-import { type ContentMetadata, DataItemToken, KnownStorageIdentifiers, type ProgressOperation } from '../storedContent';
-import { copyFiles, type WholeItemsHost } from '../wholeItems';
-import { browserRecords } from './browserRecords';
+} from './changes/contentChangeTransaction';
+import type { EntryHost } from './contentStorageEntry';
+import type { BufferedTransaction, BufferedTransactions, DefaultStorageService } from './defaultStorageService';
+import { type ContentMetadata, DataItemToken, KnownStorageIdentifiers, type ProgressOperation } from './storedContent';
+import { copyFiles, type WholeItemsHost } from './wholeItems';
 
 type RecoveryOperations = Pick<
   DefaultStorageService,

@@ -11,9 +11,9 @@ import {
   record,
   recover,
   see,
-} from '../../../tests/savingRun';
-import { SceneUpdateInformation } from '../changes/sceneUpdateInformation';
-import { browserRecords } from './browserRecords';
+} from '../../tests/savingRun';
+import { browserRecords } from './browser/browserRecords';
+import { SceneUpdateInformation } from './changes/sceneUpdateInformation';
 
 test('two windows that were killed together both get their work back', async () => {
   const second = openWindow('second');

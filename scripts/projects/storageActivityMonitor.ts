@@ -1,8 +1,8 @@
-import { type ServiceMap, Services } from '../../core/services';
-import { text } from '../../core/texts';
-import { findLeftOut } from '../../projects/pageGuard';
-import type { StorageActivityLevel } from '../defaultStorageService';
-import { type DataItemToken, KnownStorageIdentifiers } from '../storedContent';
+import { type ServiceMap, Services } from '../core/services';
+import { text } from '../core/texts';
+import type { StorageActivityLevel } from '../storage/defaultStorageService';
+import { type DataItemToken, KnownStorageIdentifiers } from '../storage/storedContent';
+import { findLeftOut } from './pageGuard';
 
 const HOUR = 3_600_000;
 const MINUTE = 60_000;
@@ -37,7 +37,7 @@ interface StorageActivityMonitor {
   getActivityIndicatorModel(): ActivityIndicatorModel;
 }
 
-declare module '../../core/services' {
+declare module '../core/services' {
   interface ServiceMap {
     storageActivityMonitor: StorageActivityMonitor;
   }
