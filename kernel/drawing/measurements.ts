@@ -27,9 +27,6 @@ export const THOUSANDTHS = 1000;
 export const roundPoint = (point: Vector3, parts: number): Vector3 =>
   point.multiplyScalar(parts).round().divideScalar(parts);
 
-/** Rounds the point itself to hundredths of a unit. */
-export const roundPointToHundredths = (point: Vector3): Vector3 => roundPoint(point, HUNDREDTHS);
-
 /** What lies in a tilted plane stays in it. */
 export function roundWithinPlane(point: Vector3, normal: Vector3, parts = HUNDREDTHS): Vector3 {
   const height = normal.dot(point);

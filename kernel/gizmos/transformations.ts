@@ -237,11 +237,6 @@ export class Transformations extends GizmoHandles {
     this.updateDimensions();
   }
 
-  /** On one axis at least, the gizmo stands where the user has put it. */
-  get isPlacedByHand(): boolean {
-    return this._manualPositionEnabled || this._offset.toArray().includes(MANUAL);
-  }
-
   /** Where the gizmo stands by the selection's box, or where it was placed. */
   readOrigin(out: Vector3): void {
     if (this._manualPositionEnabled) out.copy(this._origin);

@@ -29,11 +29,6 @@ class SinglePlaneGrid extends Object3D {
     this.add(this.intersectionPlane);
   }
 
-  setActivePlane(plane: PlaneName): void {
-    this.activePlane = plane;
-    this.intersectionPlane.rotation.set(...PLANE_ROTATIONS[plane]);
-  }
-
   updateWorldBoundingBox(): void {
     this.worldBoundingBox.setFromObject(this);
   }

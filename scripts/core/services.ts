@@ -48,10 +48,6 @@ export class ServiceDependencyNode {
     this.name = name;
   }
 
-  get directDependencyNames(): string[] {
-    return [...this.directDependencies.keys()];
-  }
-
   add(dependency: ServiceDependencyNode): void {
     this.directDependencies.set(dependency.name, dependency);
     this.allDependencies.set(dependency.name, dependency);
