@@ -3,6 +3,7 @@ import { GrowingNumbers } from '../../base/growingNumbers';
 import type { Geometry as Solid } from '../../geometry/contracts';
 import { Geometry } from '../../geometry/geometry';
 import { NO_ID } from '../../geometry/layout';
+import { cornersOfFace } from '../../geometry/meshElements';
 import { swapFaceVertexIndices } from '../../mesh/placement/mirroring';
 import { FaceList } from '../../profile/fill/regionFaces';
 import { groupOfFace, polygonOfFace } from '../elements';
@@ -157,6 +158,22 @@ function keepUsed<Values extends Float64Array | Float32Array>(values: Values, ol
     for (let at = vertex * 3; at < vertex * 3 + 3; at++) values[end++] = values[at];
   }
   return (end === values.length ? values : values.slice(0, end)) as Values;
+}
+
+/** Where the vertices of some faces lie in their pictures, by the names that the new faces know them by. */
+export function readUVs(
+  geometry: Solid,
+  faces: readonly number[],
+  nameOf = (vertex: number): number => vertex,
+): Map<number, number[]> {
+  const uvs = geometry.areFaceUVsUsed() ? geometry.getFaceUVs() : null;
+  const found = new Map<number, number[]>();
+  if (!uvs) return found;
+  for (const face of faces) {
+    for (const [at, vertex] of cornersOfFace(geometry, face).entries())
+      found.set(nameOf(vertex), Array.from(uvs.subarray(face * 8 + at * 2, face * 8 + at * 2 + 2)));
+  }
+  return found;
 }
 
 export function triangleFan(loop: readonly number[]): number[][] {

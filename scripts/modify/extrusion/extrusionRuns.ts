@@ -60,8 +60,7 @@ export async function showExtrusion({ settings, isInset, distance, sweep }: Extr
 export const applyShown = ({ keepSelection, progress, undoUsage }: Run, skipCut = false): Promise<boolean> =>
   Services.regionTransformationService.finalizeInteractiveExtrusion(keepSelection, progress, skipCut, undoUsage);
 
-async function applyStep(step: PackedStep, { settings }: Extrusion, run: Run): Promise<boolean | undefined> {
-  if (!hasAmount(step.operation)) return applyTransformationStep(step);
+async function extrudeStep(step: PackedStep, { settings }: Extrusion, run: Run): Promise<boolean> {
   await showExtrusion({ settings, isInset: step.operation === 'inset', distance: step.amount });
   return applyShown({ ...run, keepSelection: true }, true);
 }
@@ -93,8 +92,9 @@ export async function runExtrusionMacro(
     hasChanged ||= isApplied;
     for (const step of effectiveSteps) {
       if (!Services.regionSelectionService.hasSelection()) return true;
-      const isStepApplied = await applyStep(step, extrusion, run);
-      if (isStepApplied === false || progress.aborting) return false;
+      const isExtruded = hasAmount(step.operation);
+      const isStepApplied = isExtruded ? await extrudeStep(step, extrusion, run) : applyTransformationStep(step);
+      if (progress.aborting || (isExtruded && !isStepApplied)) return false;
       if (isStepApplied) hasChanged = true;
       else if (!idle.has(step.operation)) {
         idle.add(step.operation);

@@ -14,9 +14,9 @@ function readChange({ operation, x, y, z }: PackedStep): Vector3 {
 
 /**
  * Changes the picked region in place, as if the values were added in the panel of that transformation. False when they
- * can't be, and nothing when they change nothing.
+ * have no effect on it.
  */
-export function applyTransformationStep(step: PackedStep): boolean | undefined {
+export function applyTransformationStep(step: PackedStep): boolean {
   const { mainService, threejsService, regionSelectionService } = Services;
   const controller = mainService.getTransformations();
   const { operation } = step;
@@ -30,7 +30,7 @@ export function applyTransformationStep(step: PackedStep): boolean | undefined {
     controller.storeParameters(objects, operation, true);
     const change = readChange(step);
     // A flat side has no height to be skewed over: that must not undo the extrusion.
-    if (change.lengthSq() === 0) return undefined;
+    if (change.lengthSq() === 0) return false;
     const delta = controller.prepareDeltaModeWise(change.add(set._dimensions), operation, new Vector3());
     if (!delta) return false;
     set.applyDelta(delta, new Vector3());

@@ -41,7 +41,8 @@ export const turnOver = (border: Border): Border => ({
   sides: border.sides.map((side) => ({ ...side, inward: side.inward.clone().negate() })),
 });
 
-const STRAIGHT = 1 - 1e-8;
+/** The cosine between directions that count as the same. */
+export const STRAIGHT = 1 - 1e-8;
 /** Sides whose normals differ more lie on a crease. */
 const FLAT = 1 - 1e-6;
 /** Of a needle, for a distance of 1. */
