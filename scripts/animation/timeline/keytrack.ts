@@ -24,6 +24,7 @@ interface KeytrackHost {
   onRedo(): void;
   /** A keyframe, an easing or a layer was changed; never the time or the view. */
   onTimelineChanged(): void;
+  onTotalTimeTyped(time: number): void;
   onEditLayer(name: string): void;
 }
 
@@ -90,6 +91,7 @@ export class Keytrack {
         ...time,
         changed: (value) => {
           this.#document.ui.totalTime = value;
+          this.host.onTotalTimeTyped(value);
           this.#refresh();
         },
       }),
