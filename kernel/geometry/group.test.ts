@@ -56,6 +56,16 @@ test.each([
   expect(shape(node)).toEqual(expected);
 });
 
+test('a part that is left of an inner node stays hidden, locked and unselected', () => {
+  const closed = Object.assign(tree('a', 0), { _visible: false, _locked: true });
+  const node = tree('x', -1, [
+    Object.assign(tree('y', -1, [closed, tree('b', -1)]), { _selected: true }),
+    tree('c', 1),
+  ]);
+  node.cleanUpTree();
+  expect(node._children[0]).toMatchObject({ _name: 'a', _visible: false, _locked: true, _selected: false });
+});
+
 test('groups are renumbered by a map, raised, and found', () => {
   const node = tree('x', -1, [tree('a', 0), tree('y', -1, [tree('b', 1), tree('c', 2)])]);
   node.reindexFromMap(

@@ -70,13 +70,21 @@ export class Group implements GroupContract {
     this._parent = null;
   }
 
-  /** Folds chains of single children into one node and drops leaves without a group. */
+  /**
+   * Folds chains of single children into one node and drops leaves without a group. What gathers parts becomes as
+   * visible and as locked as those that are left; the root is as the object.
+   */
   cleanUpTree(position?: number): void {
     for (let place = this._children.length - 1; place >= 0; place--) this._children[place].cleanUpTree(place);
+    if (position !== undefined && this._children.length > 0) {
+      this._visible = this._children.some(({ _visible }) => _visible);
+      this._locked = this._children.every(({ _locked }) => _locked);
+    }
     if (this._children.length === 1) {
       const [child] = this._children;
       this._name = child._name;
       this._groupId = child._groupId;
+      this._selected = child._selected;
       this._origin ||= child._origin;
       this._children = [];
       for (const grandchild of child._children) this.#adopt(grandchild);

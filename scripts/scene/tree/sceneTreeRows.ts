@@ -2,6 +2,7 @@ import type { Group, Mesh, SceneObject } from '../../../kernel/geometry/contract
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import {
   freePartIdsOf,
+  isNodeSelected,
   isolateNode,
   listFreeVertices,
   lockNode,
@@ -247,7 +248,7 @@ export class TreeRows {
       type: 'group',
       objUUID: mesh.uuid,
       groupId: node._ID,
-      selected: node._selected,
+      selected: isNodeSelected(node),
       visible: node._visible,
       locked: node._locked,
     };
