@@ -9,14 +9,21 @@ import { triangulateProfileUsingPaths } from '../fill/profileFill';
 import { areaVectorOf } from '../planes/planeFrames';
 
 /** One of the two faces of a region. */
-interface Face {
-  region: PathRecord;
-  /** Clockwise for who stands before it. */
-  ids: number[];
-  /** Six times the volume below it. */
-  volume: number;
+class Face {
   /** What can be seen from it round the edges of its region, its own back where there is nothing else. */
-  beside: Face[];
+  readonly beside: Face[] = [];
+  readonly back: Face;
+
+  constructor(
+    readonly region: PathRecord,
+    /** Clockwise for who stands before it. */
+    readonly ids: number[],
+    /** Six times the volume below it. */
+    readonly volume: number,
+    back?: Face,
+  ) {
+    this.back = back ?? new Face(region, ids.toReversed(), -volume, this);
+  }
 }
 
 /** Where two regions or more meet in an edge: what looks on and back when one goes round it from its lower end. */
@@ -26,19 +33,20 @@ interface Leaf {
   behind: Face;
 }
 
-/** Less is rounding. */
-const LEAST_ROOM = 0.01;
 const plane = new IntersectionPlane(false);
 const along = new Vector3();
 
-const sidesOf = ({ ids }: PathRecord) => ids.map((id, at) => [id, ids[(at + 1) % ids.length]] as const);
+/** A closed path. */
+type Loop = Pick<PathRecord, 'ids'>;
+
+const sidesOf = ({ ids }: Loop) => ids.map((id, at) => [id, ids[(at + 1) % ids.length]] as const);
 
 const volumeOf = (faces: readonly Face[]) => faces.reduce((sum, { volume }) => sum + volume, 0);
 
 type SideCount = (from: number, to: number) => number;
 
 /** Counts the paths that run along a side, whichever way. */
-function countSides(paths: Iterable<PathRecord>): SideCount {
+function countSides(paths: Iterable<Loop>): SideCount {
   const pairs = new PairTable();
   const counts: number[] = [];
   for (const path of paths) {
@@ -72,9 +80,8 @@ function makeFaces(regions: readonly PathRecord[], sketch: ProfileGeometry): Fac
   const faces = regions.flatMap((region) => {
     const points = region.ids.map((id) => readVertex(sketch, id));
     const normal = areaVectorOf(points);
-    const volume = normal.dot(points[0]);
-    const front: Face = { region, ids: region.ids.toReversed(), volume, beside: [] };
-    const back: Face = { region, ids: region.ids, volume: -volume, beside: [] };
+    const front = new Face(region, region.ids.toReversed(), normal.dot(points[0]));
+    const { back } = front;
     for (const [at, [from, to]] of sidesOf(region).entries()) {
       const isUp = from < to;
       along.subVectors(points[(at + 1) % points.length], points[at]).normalize();
@@ -98,26 +105,41 @@ function makeFaces(regions: readonly PathRecord[], sketch: ProfileGeometry): Fac
   return faces;
 }
 
-/** The faces that can be seen from one another, in groups. */
-function findSpaces(faces: readonly Face[]): Face[][] {
+/** In groups that hang together. */
+function groupFaces(faces: readonly Face[], linksOf: (face: Face) => readonly Face[]): Face[][] {
   const rest = new Set(faces);
   return faces.flatMap((first) => {
     if (!rest.delete(first)) return [];
-    const space = [first];
-    for (const { beside } of space) space.push(...beside.filter((face) => rest.delete(face)));
-    return [space];
+    const group = [first];
+    for (const face of group) group.push(...linksOf(face).filter((other) => rest.delete(other)));
+    return [group];
   });
 }
 
-/** The regions that bound a space, each by the face that looks into it; not those that only divide it. */
-function findWalls(space: readonly Face[], countRegions: SideCount): Face[] {
+/** Of the faces of a piece, those that can be seen from outside: the ones round a room within it look inward. */
+function findOutside(piece: readonly Face[]): Face[] {
+  const spaces = groupFaces(piece, ({ beside }) => beside);
+  return spaces.reduce((one, other) => (volumeOf(other) > volumeOf(one) ? other : one));
+}
+
+/** Whether two of the faces meet in each edge. */
+function isClosed(faces: readonly Face[]): boolean {
+  const countFaces = countSides(faces);
+  return faces.length > 0 && faces.every((face) => sidesOf(face).every((side) => countFaces(...side) === 2));
+}
+
+/** Each region once; not those that only divide a room, when the others are closed without them. */
+function findWalls(outside: readonly Face[], countRegions: SideCount): Face[] {
   const walls = new Map<PathRecord, Face>();
-  for (const face of space) {
-    const { region } = face;
-    if (!walls.has(region)) walls.set(region, face);
-    else if (sidesOf(region).every((side) => countRegions(...side) > 2)) walls.delete(region);
+  const dividers = new Set<Face>();
+  for (const face of outside) {
+    const known = walls.get(face.region);
+    if (!known) walls.set(face.region, face);
+    else if (sidesOf(face).every((side) => countRegions(...side) > 2)) dividers.add(known);
   }
-  return [...walls.values()];
+  const all = [...walls.values()];
+  const others = all.filter((face) => !dividers.has(face));
+  return isClosed(others) ? others : all;
 }
 
 /** Of the closed paths in a sketch that does not lie in one plane, those that are seen from outside, clockwise. */
@@ -130,10 +152,9 @@ export function chooseSurface(paths: readonly PathRecord[], sketch: ProfileGeome
     return panels.has(path) || least === 0 || (least === 1 && !isOutline(path));
   });
   const countRegions = countSides(regions);
-  // The faces round a room within the frame look inward.
-  const outside = findSpaces(makeFaces(regions, sketch)).filter((space) => volumeOf(space) > -LEAST_ROOM);
-  return outside.flatMap((space) => {
-    const walls = findWalls(space, countRegions);
+  const pieces = groupFaces(makeFaces(regions, sketch), ({ back, beside }) => [back, ...beside]);
+  return pieces.flatMap((piece) => {
+    const walls = findWalls(findOutside(piece), countRegions);
     const isInsideOut = volumeOf(walls) < 0;
     return walls.map(({ ids }) => ({ ids: isInsideOut ? ids.toReversed() : ids, closed: true }));
   });
