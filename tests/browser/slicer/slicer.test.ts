@@ -5,6 +5,7 @@ import { afterAll, beforeEach, expect, test } from 'vitest';
 import type { Model } from '../../../libs/assimp/core/model';
 import { writeGlb } from '../../../libs/assimp/core/writers/writeGltf';
 import { writeObj } from '../../../libs/assimp/core/writers/writeObj';
+import { PROFILE_LOCK } from '../../../libs/assimp/handoff';
 import { box, trianglesOf } from '../../../tools/slicer/trialPrint';
 import { deviation } from '../../gcodeFacts';
 import { openEditor } from '../../openEditor';
@@ -421,17 +422,26 @@ test('whoever leaves the profile editor is asked while no file holds the changes
     return dialog.dismiss();
   };
   await page.goto(`${address}slicer/fdm/index.html#/profile-editor`);
+  const isLocked = () =>
+    page.evaluate(
+      async (name) => (await navigator.locks.query()).held?.some((lock) => lock.name === name),
+      PROFILE_LOCK,
+    );
   await page.getByLabel('Profile Name').fill('Mine');
+  await expect.poll(isLocked).toBe(true);
   page.on('dialog', stay);
+  await page.evaluate(() => location.reload());
+  await expect.poll(() => questions).toEqual(['beforeunload']);
   await slicer.button('Preview in slicer').click();
   await slicer.button('Mine').click();
-  await expect.poll(() => questions).toEqual(['beforeunload']);
+  await expect.poll(() => questions).toEqual(['beforeunload', 'beforeunload']);
   await slicer.button('close').click();
   expect(await page.getByLabel('Profile Name').inputValue()).toBe('Mine');
   await slicer.save('Save to file');
+  await expect.poll(isLocked).toBe(false);
   await page.reload();
   page.off('dialog', stay);
-  expect(questions).toHaveLength(1);
+  expect(questions).toHaveLength(2);
 });
 
 test('a preview that cannot be drawn leaves the profile editor as it was', async () => {
