@@ -1,7 +1,7 @@
 import { PlaneGeometry, SphereGeometry } from 'three';
 import { expect, test, vi } from 'vitest';
-import { makeBox, makeCellCube, makeGeometry, makeSoupMesh } from '../../tests/kernel/meshes';
-import { errorOf } from '../../tests/kernel/solids';
+import { geometryOf, makeBox, makeCellCube, makeGeometry, makeSoupMesh, solidOf } from '../../tests/kernel/meshes';
+import { errorOf, holedCube, seamedCube } from '../../tests/kernel/solids';
 import { checkSolid } from '../base/solidCheck';
 import { Mesh } from '../geometry/mesh';
 import { HoleFilling } from './holeFilling';
@@ -48,6 +48,10 @@ test('each hole gets a fan round a new vertex, also where two touch in a corner'
   });
   const whole = await makeBox();
   expect(HoleFilling.closeHoles(whole)).toBe(whole);
+  for (const solid of [seamedCube(), holedCube()]) {
+    const closed = HoleFilling.closeHoles(new Mesh(await geometryOf(solid))).geometry;
+    expect(solidOf(closed).volume).toBeCloseTo(1e6, 2);
+  }
 
   const edges = [
     [7, 0],

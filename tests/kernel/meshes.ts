@@ -1,10 +1,11 @@
 import { BoxGeometry, type BufferGeometry } from 'three';
 import { checkSolid, type SolidReport } from '../../kernel/base/solidCheck';
+import type { Triangles } from '../../kernel/base/solids/triangles';
 import { PointTable } from '../../kernel/base/weld';
 import type { Geometry as AnyMesh } from '../../kernel/geometry/contracts';
 import { extractFromVerticesAndFaces } from '../../kernel/geometry/drawn/renderBuffers';
 import { Geometry } from '../../kernel/geometry/geometry';
-import { polygonsAndGroupsOf } from '../../kernel/geometry/layout';
+import { NO_ID, polygonsAndGroupsOf } from '../../kernel/geometry/layout';
 import { Mesh } from '../../kernel/geometry/mesh';
 import { cornersOfFace, readVertex } from '../../kernel/geometry/meshElements';
 import { areaVectorOf } from '../../kernel/profile/planes/planeFrames';
@@ -30,6 +31,9 @@ export function makeGeometry(vertices: number[], faces: number[], polygonsAndGro
   if (polygonsAndGroups) geometry.setFacePolygonsAndGroups(Uint32Array.from(polygonsAndGroups));
   return prepare(geometry);
 }
+
+export const geometryOf = ({ positions, triangles }: Triangles): Promise<Geometry> =>
+  makeGeometry([...positions], Array.from(triangles, (vertex, at) => (at % 3 === 2 ? [vertex, NO_ID] : vertex)).flat());
 
 /** A box of quads with its lowest corner at the given point. */
 export async function makeBox(size = 1, x = 0, y = 0, z = 0): Promise<Mesh> {
