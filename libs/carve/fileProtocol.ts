@@ -1,9 +1,10 @@
 import type { BooleanEngine } from '../../kernel/base/solids/booleanEngine';
 import { combineSolids } from '../../kernel/base/solids/booleans';
+import { straightenCuts } from '../../kernel/base/solids/straightCuts';
 import { bytesOf, readArray } from '../native/messages';
 import { readError } from '../native/moduleWorker';
 import type { CsgWorkerRequest, CsgWorkerResult, MeshRecord } from './contracts';
-import { checkRequest, combineRecords, cutIntoFaces, readOperation } from './core';
+import { checkRequest, combineRecords, cutIntoFaces, readOperation, toFaces } from './core';
 
 type Files = Map<string, Uint8Array>;
 type FileNames = Record<keyof MeshRecord, string>;
@@ -53,7 +54,9 @@ function runOnFiles(engine: BooleanEngine, files: Files): void {
     const operation = readOperation(readText(files, 'operation.txt'));
     const sizes = `${mesh_a.material_index.length} and ${mesh_b.material_index.length}`;
     writeText(files, 'log.txt', `${operation} of ${sizes} triangles`);
-    writeMesh(files, RESULT_FILES, combineRecords(combineSolids, engine, { mesh_a, mesh_b, operation }));
+    const combine: typeof combineSolids = (...operands) =>
+      straightenCuts(combineSolids(...operands), toFaces(mesh_a), toFaces(mesh_b));
+    writeMesh(files, RESULT_FILES, combineRecords(combine, engine, { mesh_a, mesh_b, operation }));
     writeText(files, 'method.txt', 'manifold');
     writeText(files, 'success', '');
   } catch (error) {
