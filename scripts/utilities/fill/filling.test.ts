@@ -112,6 +112,21 @@ test('no cell of a folded net is covered from both sides', async () => {
   expect(areas.filter((area) => area < 150)).toHaveLength(9);
 });
 
+test('an outline on a wall divides it, also when the wall looks to the middle of the sketch', async () => {
+  const fold = [0, 50].flatMap((z): Point[] => [
+    [110, 50, z],
+    [-10, 50, z],
+    [-10, 100, z],
+  ]);
+  const outline = square(30, 60, 10).map(([y, z, x]): Point => [-10, y, z + x]);
+  const sides: [number, number][] = [0, 1, 3, 4].map((at) => [at, at + 1]);
+  const ties: [number, number][] = [0, 1, 2].map((at) => [at, at + 3]);
+  const window = ring(4).map(([from, to]): [number, number] => [from + 6, to + 6]);
+  const sketch = makeProfile([...fold, ...outline], [...sides, ...ties, ...window]);
+  const sheet = await fillSketch(sketch, false, basic, progress);
+  expect(sheet && areasOfPolygons(sheet).toSorted((one, other) => one - other)).toEqual([900, 1600, 6000]);
+});
+
 test('blocks that are drawn side by side become one solid without walls inside', async () => {
   const corners = [0, 50, 100].flatMap((y) => [0, 50, 100].map((x): [number, number] => [x, y]));
   const block = [0, 1, 4, 3];
