@@ -170,6 +170,13 @@ describe('operands that are no plain solids', () => {
     expectSolid(healAndCombine(engine, mesh, cutter, 'A_MINUS_B'), volume);
   });
 
+  test('open funnels that touch each other get a lid each, and no sheet between them', () => {
+    const funnel = trianglesOf(new CylinderGeometry(10, 5, 30, 4, 1, true));
+    const places = [-10, 10].flatMap((x) => [-10, 10].map((z) => new Matrix4().setPosition(x, 0, z)));
+    const healed = heal(traced(asOneMesh(...places.map((place) => moved(funnel, place)))));
+    expect(measure(healed)).toMatchObject({ closed: true, shells: 4, volume: expect.closeTo(4 * 3500, 3) });
+  });
+
   test('two sets of bricks that touch each other add up', () => {
     const brickAt = ([x, y, z]: number[]) =>
       boxSolid([x * 20, y * 15, z * 17], [x * 20 + 20, y * 15 + 15, z * 17 + 17]);

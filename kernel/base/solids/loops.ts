@@ -51,6 +51,8 @@ export interface OpenSides {
   starts: ArrayLike<number>;
   ends: ArrayLike<number>;
   thirds: ArrayLike<number>;
+  /** Where given, rims stay on their own shell. */
+  shells?: ArrayLike<number>;
 }
 
 /**
@@ -63,7 +65,7 @@ const OVERLAP = 0.6;
  * The rims of holes as loops of open sides. Where holes touch, each rim turns through its own hole to the nearest side;
  * so a narrow gap between two faces is a hole by itself.
  */
-export function chainRims(positions: ArrayLike<number>, { starts, ends, thirds }: OpenSides): number[][] {
+export function chainRims(positions: ArrayLike<number>, { starts, ends, thirds, shells }: OpenSides): number[][] {
   const wayTo = (from: number, to: number) =>
     new Vector3().fromArray(positions, to * 3).sub(new Vector3().fromArray(positions, from * 3));
   const normalOf = (side: number) =>
@@ -73,7 +75,8 @@ export function chainRims(positions: ArrayLike<number>, { starts, ends, thirds }
     const on = wayTo(starts[leaving], ends[leaving]);
     const turn = back.angleTo(on);
     const isThroughHole = back.cross(on).dot(normalOf(arriving).add(normalOf(leaving))) >= 0;
-    return isThroughHole || turn < OVERLAP ? turn : 2 * Math.PI - turn;
+    const leap = shells && shells[arriving] !== shells[leaving] ? 2 * Math.PI : 0;
+    return leap + (isThroughHole || turn < OVERLAP ? turn : 2 * Math.PI - turn);
   });
 }
 
