@@ -208,7 +208,7 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
         onTimelineChanged: () => remember(),
         onTotalTimeTyped(time) {
           // No stroke of its own, but the length that undoing the next one gives back.
-          if (show) show.snapshot.totalTime = time;
+          if (show) show.snapshot = { ...show.snapshot, totalTime: time };
         },
         onEditLayer: editLayer,
       },
