@@ -112,6 +112,18 @@ test('no cell of a folded net is covered from both sides', async () => {
   expect(areas.filter((area) => area < 150)).toHaveLength(9);
 });
 
+test('a tunnel keeps its roof when that is wider than the floor', async () => {
+  const corners = [-50, 50].flatMap((z): Point[] => [
+    [-30, 0, z],
+    [30, 0, z],
+    [0, 45, z],
+  ]);
+  const line = (from: number, to: number): [number, number] => [from, to];
+  const arches = [0, 3].map((at) => [at, at + 2, at + 1]);
+  const tunnel = makeProfile(corners, [line(0, 1), line(3, 4), line(0, 3), line(1, 4)], [], arches);
+  expect((await fillSketch(tunnel, false, basic, progress))?.getPolygonAmount()).toBe(4);
+});
+
 test('an outline on a wall divides it, also when the wall looks to the middle of the sketch', async () => {
   const fold = [0, 50].flatMap((z): Point[] => [
     [110, 50, z],
