@@ -84,7 +84,7 @@ function fillPath(positions: Float64Array, path: readonly number[], facing: Vect
   const rest = path.slice();
   const triangles: number[] = [];
   const isEar = (_: number, at: number) => {
-    if (at === 0 || at === rest.length - 1) return false;
+    if (at === 0 || at === rest.length - 1 || isBetween(positions, rest[at], rest[at - 1], rest[at + 1])) return false;
     writeNormal({ positions, triangles: Uint32Array.of(rest[at - 1], rest[at], rest[at + 1]) }, 0, normal);
     return facing.dot(point.fromArray(normal)) > 0;
   };
