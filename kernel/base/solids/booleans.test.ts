@@ -185,6 +185,24 @@ describe('operands that are no plain solids', () => {
     expectSolid(healAndCombine(engine, four, three, 'UNION'), 7 * 20 * 15 * 17);
   });
 
+  test('splinters that touch in edges and corners count once', () => {
+    const corners = [
+      [44, 45, 32],
+      [47, 20, 40],
+      [43, 30, 26],
+      [60, 60, 20],
+      [35, 25, 5],
+      [30, 50, 56],
+      [40, 10, 30],
+      [5, 20, 20],
+    ];
+    const splinters = ['0123', '5421', '6175', '0542', '1643', '2135', '2560', '6750'].map((ends) => ({
+      positions: Float64Array.from([...ends].flatMap((at) => corners[Number(at)])),
+      triangles: Uint32Array.of(0, 2, 1, 0, 1, 3, 1, 2, 3, 2, 0, 3),
+    }));
+    expectSolid(healAndCombine(engine, boxSolid([90, 0, 0], [91, 1, 1]), asOneMesh(...splinters), 'UNION'), 11_024.08);
+  });
+
   test('the halves of a teapot add up, and its vertices stay where they were', () => {
     const pot = teapot();
     const half = boxSolid([3, -100, -100], [100, 100, 100]);
