@@ -1,4 +1,4 @@
-import { CylinderGeometry, Matrix4, PlaneGeometry, RingGeometry, SphereGeometry } from 'three';
+import { CircleGeometry, CylinderGeometry, Matrix4, PlaneGeometry, RingGeometry, SphereGeometry } from 'three';
 import { describe, expect, test } from 'vitest';
 import {
   asOneMesh,
@@ -175,6 +175,20 @@ describe('operands that are no plain solids', () => {
     const places = [-10, 10].flatMap((x) => [-10, 10].map((z) => new Matrix4().setPosition(x, 0, z)));
     const healed = heal(traced(asOneMesh(...places.map((place) => moved(funnel, place)))));
     expect(measure(healed)).toMatchObject({ closed: true, shells: 4, volume: expect.closeTo(4 * 3500, 3) });
+  });
+
+  test.each([
+    ['a whole one', 2 * Math.PI, 21_145.24, 4235.1],
+    ['half of one, whose flat side matches', Math.PI, 10_572.62, 3017.55],
+  ])('the ends of a cylinder that were meshed in coarser steps get no flaps: %s', (_, arc, volume, area) => {
+    const stepsOf = (whole: number) => (whole * arc) / (2 * Math.PI);
+    const end = (side: number) =>
+      new CircleGeometry(15, stepsOf(20), -Math.PI / 2, arc).rotateX((-side * Math.PI) / 2).translate(0, side * 15, 0);
+    const wall = new CylinderGeometry(15, 15, 30, stepsOf(48), 1, true, 0, arc);
+    const flatSide = arc === Math.PI ? [new PlaneGeometry(30, 30, 2).rotateY(-Math.PI / 2)] : [];
+    const healed = measure(heal(traced(asOneMesh(...[wall, end(1), end(-1), ...flatSide].map(trianglesOf)))));
+    expect(healed).toMatchObject({ closed: true, volume: expect.closeTo(volume, 1) });
+    expect(errorOf(healed.area, area)).toBeLessThan(1e-3);
   });
 
   test('two sets of bricks that touch each other add up', () => {

@@ -5,6 +5,11 @@ export interface Stitched extends TracedTriangles {
   opposite: Int32Array;
 }
 
+export function joinSides(opposite: Int32Array, side: number, other: number): void {
+  opposite[side] = other;
+  opposite[other] = side;
+}
+
 function shareFan(opposite: Int32Array, corner: number, other: number): boolean {
   for (let at = opposite[previousCorner(corner)]; at !== corner; at = opposite[previousCorner(at)]) {
     if (at === other) return true;
