@@ -38,6 +38,11 @@ test('a node above is selected, shown or locked by what lies below it', () => {
   showNode(axle, true);
   selectNode(root, true);
   expect([axle, tyre, root].map(isNodeSelected)).toEqual([true, false, true]);
+  // One of its parts is hidden, the other locked: nothing of the wheel is free.
+  lockNode(tyre, false);
+  showNode(rim, true);
+  showNode(tyre, false);
+  expect([wheel, root].map(isNodeSelected)).toEqual([false, true]);
 });
 
 test('an isolated node leaves nothing else, and is free itself', () => {

@@ -13,9 +13,8 @@ export function selectNode(node: Group, selected: boolean): void {
 
 /** What gathers parts is selected when all that is free of it is. */
 export function isNodeSelected(node: Group): boolean {
-  if (node._children.length === 0) return node._selected;
-  const free = node._children.filter(isFree);
-  return free.length > 0 && free.every(isNodeSelected);
+  const free = node.getAllLeaves().filter(isFree);
+  return free.length > 0 && free.every(({ _selected }) => _selected);
 }
 
 /** A node above stays visible while one of its children is. */

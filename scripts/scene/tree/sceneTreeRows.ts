@@ -294,7 +294,7 @@ export class TreeRows {
   }
 
   #selectGroup(mesh: Mesh, node: Group, row: RowState): void {
-    if (!this.#canSelect(row)) return;
+    if (!this.#canSelect(row, freePartIdsOf(node).length > 0)) return;
     if (!row.selected) {
       this.#setGroupSelected(mesh, node, false);
       return;
@@ -331,8 +331,7 @@ export class TreeRows {
   }
 
   /** What can't be selected or deselected now gets its tick back as it was; the hidden and the locked have none. */
-  #canSelect(row: RowState): boolean {
-    const isSelectable = row.visible && !row.locked;
+  #canSelect(row: RowState, isSelectable = row.visible && !row.locked): boolean {
     if (isSelectable && mayChangeSelection()) return true;
     row.selected = isSelectable && !row.selected;
     return false;
