@@ -32,7 +32,8 @@ export function takeSlotArrays(mesh: Mesh, slots: SlotArrays): void {
 
 /** Writes a subset into the mesh's own geometry; what is drawn is the caller's to renew. */
 export function compactInPlace(mesh: Mesh, subset: FaceSubset): void {
-  const [{ geometry }, kept] = [mesh, subset.geometry];
+  const { geometry } = mesh;
+  const kept = subset.geometry;
   takeSlotArrays(mesh, subset);
   geometry.setVertices(kept.getVertices());
   geometry.setVertexColors(kept.getVertexColors());
