@@ -13,6 +13,8 @@ const MILLIMETRES = new Map([
   ['mm', 1],
   ['cm', 10],
   ['in', INCH],
+  ['pt', INCH / 72],
+  ['pc', INCH / 6],
 ]);
 export const PIXELS_PER_INCH = 96;
 
