@@ -173,7 +173,6 @@ Services.addFactory('measurementsToolService', (): MeasurementsToolService => {
       TutorialActiveStepChanged.subscribe(subscriber, lockLabels);
       lockLabels();
       return () => {
-        TutorialActiveStepChanged.unsubscribe(subscriber);
         for (const at of [0, 1]) light(at, false);
       };
     },
