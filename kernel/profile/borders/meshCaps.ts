@@ -129,7 +129,7 @@ export function isSlit(points: readonly Vector3[]): boolean {
   return areaVectorOf(points).length() <= SLIT_WIDTH * girth;
 }
 
-/** For slits, and for loops that cross themselves, or each other, in their plane. */
+/** For slits, and for loops that cross or touch themselves, or cross each other, in their plane. */
 function spanLoops(loops: readonly Loop[], rims: Rims, pointOf: (vertex: number) => Point2): IndexTriple[] {
   const positionOf = (vertex: number) => readVertex(rims.geometry, vertex);
   const span = (loop: Loop) => nameCorners(spanRim(loop.map(positionOf)), [loop]);
@@ -183,7 +183,9 @@ async function addCaps(source: GeometryContract, jobs: readonly CapJob[]): Promi
       const flat = isSlit(loops[0].map(positionOf))
         ? []
         : nameCorners(triangulateLoops(loops.map((loop) => loop.map(pointOf))), loops);
-      const triangles = flat.length > 0 ? flat : spanLoops(loops, rims, pointOf);
+      // Where an outline touches itself, some of its corners are passed over: slits would stay open there.
+      const isWhole = loops.length > 1 ? flat.length > 0 : flat.length === loops[0].length - 2;
+      const triangles = isWhole ? flat : spanLoops(loops, rims, pointOf);
       turnTakenDiagonals(triangles, rims.hasEdge);
       rims.addEdges(triangles);
       const beside = findFaceToContinue(source, loops[0], rims.faceBeside);

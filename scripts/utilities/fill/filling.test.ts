@@ -27,11 +27,14 @@ test.each([
   expect(open.getFaceAmount()).toBe(5);
 });
 
-test('a hole whose rim crosses itself is closed as well', async () => {
+test.each<[string, (x: number, z: number) => number[]]>([
+  ['crosses itself', (x, z) => [z === 100 ? 100 - x : x, z]],
+  ['runs back along itself', (x, z) => (x + z === 200 ? [50, 0] : [x, z])],
+])('a hole whose rim %s is closed as well', async (_, move) => {
   const open = await makeCellCube(1, (side) => side === 3);
   const vertices = open.getVertices();
   for (let at = 0; at < vertices.length; at += 3)
-    if (vertices[at + 1] === 100 && vertices[at + 2] === 100) vertices[at] = 100 - vertices[at];
+    if (vertices[at + 1] === 100) [vertices[at], vertices[at + 2]] = move(vertices[at], vertices[at + 2]);
   const filled = await fillHoles(open, undefined, basic, [], progress);
   expect(filled && checkSolid(vertices, filled.getFaces()).closed).toBe(true);
 });
