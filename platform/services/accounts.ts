@@ -58,12 +58,12 @@ export class Accounts {
 
   async #register(username: string, email: string, password: string): Promise<User> {
     if (!username.trim() || !password) throw new AccountError('Please enter a user name and a password.');
-    const taken = await Promise.all([username, email].filter(Boolean).map((name) => this.#names.read(lookupId(name))));
-    if (taken.some(Boolean))
+    const names = [username, email].filter(Boolean).map(lookupId);
+    if (names.some((name) => this.#names.has(name)))
       throw new AccountError('This name or e-mail address has an account already. Sign in instead.');
     const user = makeUser(randomUUID(), username.trim(), email.trim());
     await this.#accounts.write(user.id, { user, password: await hashPassword(password) });
-    for (const name of [username, email].filter(Boolean)) await this.#names.write(lookupId(name), { id: user.id });
+    for (const name of names) await this.#names.write(name, { id: user.id });
     return user;
   }
 
