@@ -10,7 +10,7 @@ import {
   type Point64,
   simplifyPaths as straighten,
 } from 'clipper2-ts';
-import { haveTouches } from './outlineTouches';
+import { findTouches, haveTouches } from './outlineTouches';
 import { type IntegerPath, type PathPoint, type PathSet, pathArea } from './paths';
 
 const engine = new Clipper64();
@@ -177,6 +177,21 @@ export function widenTouchingPaths(paths: PathSet, distance: number): PathSet {
   let widened = paths;
   for (let round = 0; round < MOST_WIDENINGS && haveTouches(widened); round++) widened = widenPaths(widened, distance);
   return widened;
+}
+
+const squareAround = ({ X, Y }: PathPoint, reach: number): IntegerPath => [
+  { X: X - reach, Y: Y - reach },
+  { X: X + reach, Y: Y - reach },
+  { X: X + reach, Y: Y + reach },
+  { X: X - reach, Y: Y + reach },
+];
+
+/** Cuts a square out wherever outlines touch; everything else stays in its place. */
+export function notchTouchingPaths(paths: PathSet, reach: number): PathSet {
+  const squares = Array.from(findTouches(paths), (corner) => squareAround(corner, reach));
+  const notched = [...paths];
+  subtractPaths(notched, uniteByWinding(squares));
+  return notched;
 }
 
 export type { PathPoint };

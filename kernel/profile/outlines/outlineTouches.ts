@@ -14,8 +14,8 @@ function isNearSide({ X, Y }: PathPoint, a: PathPoint, b: PathPoint): boolean {
   return (pointX - place * sideX) ** 2 + (pointY - place * sideY) ** 2 < 1;
 }
 
-/** Whether any corner lies on a side that is not next to it, be it of its own path or of another. */
-export function haveTouches(paths: PathSet): boolean {
+/** The corners that lie on a side that is not next to them, be it of their own path or of another. */
+export function* findTouches(paths: PathSet): Generator<PathPoint> {
   const grid = new BoxGrid(1000);
   const sides: { path: number; place: number }[] = [];
   for (const [path, points] of paths.entries()) {
@@ -26,17 +26,20 @@ export function haveTouches(paths: PathSet): boolean {
     }
   }
   const around = new Box3();
-  return sides.some(({ path, place }) => {
-    const { X, Y } = paths[path][place];
-    around.min.set(X - 1, Y - 1, 0);
-    around.max.set(X + 1, Y + 1, 0);
-    return grid.find(around).some((id) => {
+  for (const { path, place } of sides) {
+    const corner = paths[path][place];
+    around.min.set(corner.X - 1, corner.Y - 1, 0);
+    around.max.set(corner.X + 1, corner.Y + 1, 0);
+    const isTouched = grid.find(around).some((id) => {
       const side = sides[id];
       const points = paths[side.path];
       const stepsOn = (side.place - place + points.length) % points.length;
       // The sides next to a corner, and those next to them, may be as short as a unit.
       if (side.path === path && (stepsOn <= 1 || stepsOn >= points.length - 2)) return false;
-      return isNearSide(paths[path][place], points[side.place], points[(side.place + 1) % points.length]);
+      return isNearSide(corner, points[side.place], points[(side.place + 1) % points.length]);
     });
-  });
+    if (isTouched) yield corner;
+  }
 }
+
+export const haveTouches = (paths: PathSet): boolean => !findTouches(paths).next().done;
