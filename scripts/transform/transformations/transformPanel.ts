@@ -117,7 +117,7 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
       text: `${texts.tryResolveString('buttons/repeat')}${keys.getHotkeyTextById('repeatTransformation')}`,
       canRepeat: store.isRepeatLastTransformationAvailableByMode(this.mode),
       repeatHoverHint: Services.hintsManager.getToolHint(tool, 'RepeatHover'),
-      doRepeat: () => Services.transformationsService.repeat(this.mode),
+      doRepeat: () => Services.transformationsService.repeat(tool),
     };
     this.centerObjectText = `${center}${keys.getHotkeyTextById('transformationCenter')}`;
     this.centerObject = { centerToolTip: center, center: () => Services.transformationsService.center() };

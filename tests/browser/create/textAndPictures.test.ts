@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { countUndoSteps, undo, waitForNotice } from '../../exchangeHands';
@@ -73,6 +74,21 @@ describe('text', () => {
     expect(await countUndoSteps(page)).toBe(1);
     await undo(page);
     await expectSolids();
+  });
+
+  test("only the user's own fonts can be removed", async () => {
+    await open('textGenerator');
+    await expectPreview(53, 10, 10);
+    const remove = page.locator('[name="removeFont"]:visible');
+    expect(await remove.count()).toBe(0);
+    await chooseFont(
+      'own.woff',
+      await readFile('node_modules/@fontsource/niconne/files/niconne-latin-400-normal.woff'),
+    );
+    await remove.click();
+    await page.locator('.modal').getByText('Yes', { exact: true }).click();
+    await remove.waitFor({ state: 'detached' });
+    await expectPreview(53, 10, 10);
   });
 
   test('follows a line of a sketch, in the plane of three clicks', async () => {

@@ -111,11 +111,17 @@ describe('typed values', () => {
   };
 
   test('a place is typed, repeated, and left by one key for the middle of the floor', async () => {
+    const features = await editor.page.evaluateHandle(() => {
+      const reported: string[] = [];
+      Corvane.Services.usageMonitor.toolFeatureUsed = (_, feature) => void reported.push(feature);
+      return reported;
+    });
     await open('Move');
     await type('.transformation-panel', 'x', '10');
     expect(await readCube()).toMatchObject({ position: [10, 50, 0], steps: steps + 1 });
     for (const _ of [1, 2, 3]) await editor.page.click('.transformation-panel [name="repeat"]');
     expect(await readCube()).toMatchObject({ position: [40, 50, 0], steps: steps + 4 });
+    expect(await features.jsonValue()).toEqual(['transform', 'repeat', 'repeat', 'repeat']);
     await editor.page.keyboard.press('Shift+C');
     await expect.poll(readCube).toMatchObject({ position: [0, 50, 0], steps: steps + 5 });
   });
