@@ -1,7 +1,7 @@
 import { keepTriangles, nextCorner, squaredDistance, type TracedTriangles, triangleOf } from './triangles';
 
 /** In millimetres. */
-const SHORTEST_EDGE = 1e-4;
+export const SHORTEST_EDGE = 1e-4;
 
 const isShort = (positions: Float64Array, from: number, to: number) =>
   squaredDistance(positions, from, to) < SHORTEST_EDGE ** 2;
