@@ -7,7 +7,7 @@ export const NO_CORNER = -2;
 
 /** Places 0 to 3 are the corners of a face; these two are its cut points. */
 export const P = 4;
-const Q = 5;
+export const Q = 5;
 
 type Pair = readonly [number, number];
 

@@ -11,7 +11,7 @@ import {
   handleSelection2,
   handleSelection3,
 } from '../../mesh/cutting/knifeSupport';
-import { type Cut, findCut, isMetTooOften, NO_CORNER, ON_PLANE, P } from './cutTable';
+import { type Cut, findCut, isMetTooOften, NO_CORNER, ON_PLANE, P, Q } from './cutTable';
 
 const WHOLE = [0, 1, 2, 3];
 const DRAWN_TRIANGLES = [
@@ -88,7 +88,12 @@ export class FaceCutter {
     for (let point = 0; point < crossings.length; point++) this.#addCutPoint(pass, crossings[point], P + point);
     const flagPieces = pieces.length === 2 ? handleSelection2 : handleSelection3;
     flagPieces(isFlagged, firstSide, pass.flags, this.state.faceCount);
-    for (const piece of pieces) this.#addPiece(pass, face, piece);
+    for (const piece of pieces) {
+      const corners = piece.filter((place) => place !== Q || this.#vertices[Q] !== this.#vertices[P]);
+      // A needle is crossed at one point: nothing is left of its tip.
+      if (corners.length > 2) this.#addPiece(pass, face, corners);
+      else pass.flags.splice(this.state.faceCount, 1);
+    }
     this.#recordEdge(edge[0], edge[1]);
   }
 

@@ -28,6 +28,15 @@ async function makeTwistedCube(): Promise<Mesh> {
   return mesh;
 }
 
+/** One of its edges has a further point on one side only, and a face without width between. */
+async function makeNeedledPyramid(): Promise<Mesh> {
+  const mesh = await makeBox();
+  const corners = [0, 0, 0, 90, 0, 0, 0, 90, 0, 0, 0, 90, 30, 0, 0];
+  const faces = [0, 2, 1, -1, 0, 4, 3, -1, 4, 1, 3, -1, 0, 3, 2, -1, 1, 2, 3, -1, 0, 1, 4, -1];
+  mesh.geometry = await makeGeometry(corners, faces);
+  return mesh;
+}
+
 test.each([
   ['across', at(10, 0, 0), at(1, 0, 0), [12, 10, 5, 4]],
   ['through two upright edges', at(0, 0, 0), at(1, 0, 1), [8, 8, 4, 4]],
@@ -46,6 +55,7 @@ test.each([
   ['cones', () => makeSoupMesh(new ConeGeometry(20 + MathUtils.seededRandom() * 40, 100, 12))],
   ['spheres', () => makeSoupMesh(new SphereGeometry(50, 9, 6))],
   ['twisted cubes', makeTwistedCube],
+  ['pyramids with a needle', makeNeedledPyramid],
 ])('%s stay closed, and every face lies on the side of its flag (seed 7)', async (_, make) => {
   MathUtils.seededRandom(7);
   const random = () => MathUtils.seededRandom() - 0.5;
