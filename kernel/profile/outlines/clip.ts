@@ -188,10 +188,13 @@ const squareAround = ({ X, Y }: PathPoint, reach: number): IntegerPath => [
 
 /** Cuts a square out wherever outlines touch; everything else stays in its place. */
 export function notchTouchingPaths(paths: PathSet, reach: number): PathSet {
-  const squares = Array.from(findTouches(paths), (corner) => squareAround(corner, reach));
   const notched = [...paths];
-  subtractPaths(notched, uniteByWinding(squares));
-  return notched;
+  // In a narrow gap the touch only moves on to the end of the notch, so the next one is larger.
+  for (let size = reach; ; size *= 2) {
+    const squares = Array.from(findTouches(notched), (corner) => squareAround(corner, size));
+    if (squares.length === 0) return notched;
+    subtractPaths(notched, uniteByWinding(squares));
+  }
 }
 
 export type { PathPoint };
