@@ -1,7 +1,7 @@
 import { type Camera, MathUtils, Raycaster } from 'three';
 
 /** From how many pixels away a line is met, whatever the precision in millimetres comes to there. */
-const LEAST_REACH = 4;
+export const LEAST_REACH = 4;
 export const MOST_REACH = 16;
 
 /** A ray from the pointer into a picture of that camera. */
