@@ -60,3 +60,11 @@ test.each<[string, [name: string, fingers: number[]][], string[]]>([
   for (const event of events) touch(...event);
   expect(heard).toEqual(expected);
 });
+
+test('a turn of the wheel moves the view under the pointer, which is told to those who light things up', () => {
+  heard.length = 0;
+  for (const buttons of [0, 1]) {
+    canvas.dispatchEvent(Object.assign(new Event('mousewheel'), { clientX: 5, buttons }));
+  }
+  expect(heard).toEqual(['MouseWheel 5', 'MouseMove 5', 'MouseWheel 5']);
+});

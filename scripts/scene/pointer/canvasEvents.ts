@@ -97,8 +97,11 @@ export function listenToCanvas(
     canvas.addEventListener(
       name,
       (event) => {
-        stop(event);
-        call(event as WheelEvent);
+        const wheel = event as WheelEvent;
+        stop(wheel);
+        call(wheel);
+        // The view has moved under the pointer, which may mean something else now.
+        if (wheel.buttons === 0) handle.mousemove(wheel);
       },
       { passive: false },
     );
