@@ -44,6 +44,7 @@ export class BaseView extends ScaledObject {
   _brightness = 0.5;
   _outlined = false;
   _children: SheetObject[] = [];
+  override readonly isPicture = true;
   readonly picture = new ViewPicture(() => this.onChange());
 
   constructor(objects: readonly SceneObject[], scale: number, direction: ViewDirection = 'front') {

@@ -90,6 +90,7 @@ export class SectionView2 extends SheetObject {
   _children: SheetObject[] = [];
   /** From the centre of the base view to the cutting plane along the arrows, in millimetres of the model. */
   _offset = 0;
+  override readonly isPicture = true;
   readonly picture = new ViewPicture(() => this.onChange());
   /** What the latest render was asked for with. */
   #asked = '';

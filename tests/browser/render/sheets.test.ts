@@ -217,6 +217,17 @@ test('a new dimension can be turned at once, and a new view dragged off from bel
   await closeSheet();
 });
 
+test('a dimension is dragged by its number, also from below the box of another one', async () => {
+  await addSolids(page, BOX);
+  await openSheet();
+  await add('dimView', 'linear');
+  await add('dimView', 'linear');
+  await drag([60, 60], [60, 52]);
+  await drag([60, 13.3], [60, 43.3]);
+  expect(await readSheet()).toMatchObject({ dim: [{ mm_y: near(40) }, { mm_y: near(2) }] });
+  await closeSheet();
+});
+
 test('a press of the wheel ends neither a drag nor a pull at a handle', async () => {
   await addSolids(page, BOX);
   await openSheet();
