@@ -16,6 +16,6 @@ export async function buildRenderBackend(root: string, file = path.join(root, 'b
   // A running program starts its threads from this file: it must never be half written.
   const unfinished = `${file}.${process.pid}`;
   await mkdir(path.dirname(file), { recursive: true });
-  await writeFile(unfinished, output[0].code);
+  await writeFile(unfinished, output[0].code, { flush: true });
   await rename(unfinished, file);
 }

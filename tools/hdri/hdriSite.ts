@@ -6,6 +6,7 @@ import { Vector3 } from 'three';
 import { SCREEN_GAMMA } from '../../platform/render-backend/core/colors';
 import { readPanorama } from '../../platform/render-backend/core/filtering';
 import { type Picture, readExr } from '../../platform/render-backend/files/pictures';
+import { flushFolder } from '../build/deployment';
 import catalogue from './catalogue.json';
 import { paintStudio, STUDIOS } from './studios';
 import { writeExr } from './writeExr';
@@ -104,5 +105,6 @@ export async function buildHdriSite(root: string): Promise<void> {
     entries[id] = { ...entry, files: await writeFiles(folder, id, await makePanoramas(root, id)) };
   }
   await writeFile(path.join(folder, 'data.json'), JSON.stringify(entries));
+  await flushFolder(folder);
   await writeFile(stamp, generator);
 }

@@ -2,7 +2,7 @@ import { copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:
 import path from 'node:path';
 import { build, type Plugin } from 'vite';
 import { buildPageScript } from '../build/bundles';
-import { hashFolder } from '../build/deployment';
+import { flushFolder, hashFolder } from '../build/deployment';
 import { keepCopyleftApart, shipSlicerFiles } from '../build/thirdParty';
 import { buildWorker } from '../build/workers';
 import { drawSlicerPictures, writeSlicerGlyphs } from '../icons/slicerIcons';
@@ -82,6 +82,7 @@ export async function buildSlicer(root: string, dist: string): Promise<void> {
     const buildName = (await hashFolder(folder)).slice(0, 12);
     await rename(folder, path.join(built, buildName));
     await writePages(root, built, buildName, catalogue);
+    await flushFolder(built);
     await rm(path.join(dist, 'slicer'), { recursive: true, force: true });
     await rename(built, path.join(dist, 'slicer'));
   } finally {
