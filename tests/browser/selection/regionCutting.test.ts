@@ -18,6 +18,7 @@ import {
   setSketch,
   type WorldPoint,
 } from '../../pickingHands';
+import { ringSketch } from '../../sketchShapes';
 import { waitForRest } from '../../tutorialHands';
 
 let editor: OpenEditor;
@@ -262,6 +263,15 @@ describe('what is picked', () => {
     await clickPoint(page, [0, 0, -25]);
     await deletePicked();
     await expectObjects({ lines: [0, 1] });
+  });
+
+  test('is a point of a sketch, which takes its lines along', async () => {
+    const square = ringSketch('square', 4, 50, 0);
+    await setSketch(page, square);
+    await chooseMode(page, 'vertex');
+    await clickPoint(page, square.points[0]);
+    await deletePicked();
+    await expectObjects({ lines: [2, 0] });
   });
 
   test('is copied: edges of a solid become a sketch', async () => {
