@@ -93,14 +93,19 @@ export class Slider {
   #press(event: PointerEvent): void {
     if (event.button !== 0 || this.element.classList.contains('disabled')) return;
     event.preventDefault();
-    const pressed = this.#valueAt(event.clientX);
+    const { start, perPixel } = this.#measureTrack();
+    const pressed = this.#min + (event.clientX - start) * perPixel;
     const index = this.#nearestEnd(pressed);
+    const handle = this.#handles[index];
     // Moving the focus here commits a number that is being typed elsewhere.
-    this.#handles[index]?.focus({ preventScroll: true });
+    handle?.focus({ preventScroll: true });
     this.element.setPointerCapture(event.pointerId);
     this.#options.started?.(this.#values);
-    if (event.target !== this.#handles[index]) this.#slide(index, pressed);
-    const move = ({ clientX }: PointerEvent) => this.#slide(index, this.#valueAt(clientX));
+    // A handle that was taken beside its middle stays where it is, and goes on from there.
+    const taken = event.target === handle ? this.#values[index] : undefined;
+    if (taken === undefined) this.#slide(index, pressed);
+    const from = taken ?? pressed;
+    const move = ({ clientX }: PointerEvent) => this.#slide(index, from + (clientX - event.clientX) * perPixel);
     this.element.addEventListener('pointermove', move);
     this.element.addEventListener(
       'lostpointercapture',
@@ -125,15 +130,19 @@ export class Slider {
     this.#options.stopped?.(this.#values);
   }
 
-  #valueAt(x: number): number {
+  /** The middle of a handle stays half its width away from both ends. */
+  #measureTrack(): { start: number; perPixel: number } {
     const { left, width } = this.element.getBoundingClientRect();
-    return this.#min + clamp((x - left) / (width || 1), 0, 1) * (this.#max - this.#min);
+    const handle = this.#handles[0]?.offsetWidth ?? 0;
+    return { start: left + handle / 2, perPixel: (this.#max - this.#min) / (width - handle || 1) };
   }
 
   #nearestEnd(value: number): number {
     const [low, high = low] = this.#values;
     if (this.#values.length === 1) return 0;
-    return low === high ? Number(value > low) : Number(Math.abs(value - high) < Math.abs(value - low));
+    return low === high
+      ? Number(value > low || high === this.#min)
+      : Number(Math.abs(value - high) < Math.abs(value - low));
   }
 
   #slide(index: number, value: number): void {

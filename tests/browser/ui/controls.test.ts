@@ -183,6 +183,31 @@ test('a slider takes a new step along with new limits, as when the unit changes,
   expect(await readModel('size')).toBe(0.395);
 });
 
+test('the handle of a slider stays where it is taken, and moves as far as the pointer', async () => {
+  await show('<input type="text" rv-bootstrap-slider="size" data-slider-max="100" data-slider-step="0">', { size: 0 });
+  for (const [size, way] of [
+    [0, 6],
+    [100, -6],
+  ]) {
+    await page.evaluate((size) => {
+      globalThis.shown.model['size'] = size;
+    }, size);
+    const findHandle = async () => {
+      const handle = await page.locator('#shown-markup .slider-handle').boundingBox();
+      if (!handle) throw new Error('The slider is not visible.');
+      return handle;
+    };
+    const { x, y } = await findHandle();
+    await page.mouse.move(x + 3, y + 7);
+    await page.mouse.down();
+    await page.mouse.move(x + 3, y + 8);
+    expect(await readModel('size')).toBe(size);
+    await page.mouse.move(x + 3 + way, y + 8);
+    await page.mouse.up();
+    expect((await findHandle()).x - x).toBeCloseTo(way, 0);
+  }
+});
+
 test('a range slider reads every form of a range', async () => {
   for (const [given, low, high] of [
     ['2;8', 0.2, 0.8],
