@@ -60,7 +60,8 @@ export class Solid {
     if (this.#previewState !== PreviewState.Solid) return false;
     const picked = this.pick(event);
     if (picked && picked !== this.objectsManager.selected) this.objectsManager.select(picked);
-    else this.objectsManager.deselect();
+    // The second half of a double click takes nothing back.
+    else if (event.detail < 2) this.objectsManager.deselect();
     return true;
   };
 

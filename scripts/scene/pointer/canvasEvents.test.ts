@@ -4,9 +4,12 @@ import { listenToCanvas } from './canvasEvents';
 import type { InteractionService, PointerLike } from './interactionService';
 
 const heard: string[] = [];
+const details: number[] = [];
 const interactions = new Proxy({} as InteractionService, {
-  get: (_, name) => (event: PointerLike) =>
-    heard.push(String(name).replace(/call|Functions/g, '') + (event.clientX === undefined ? '' : ` ${event.clientX}`)),
+  get: (_, name) => (event: PointerLike) => {
+    heard.push(String(name).replace(/call|Functions/g, '') + (event.clientX === undefined ? '' : ` ${event.clientX}`));
+    details.push(event.detail);
+  },
 });
 const canvas = document.createElement('canvas');
 document.body.append(canvas);
@@ -67,4 +70,13 @@ test('a turn of the wheel moves the view under the pointer, which is told to tho
     canvas.dispatchEvent(Object.assign(new Event('mousewheel'), { clientX: 5, buttons }));
   }
   expect(heard).toEqual(['MouseWheel 5', 'MouseMove 5', 'MouseWheel 5']);
+});
+
+test('taps at one place are counted as clicks are', () => {
+  details.length = 0;
+  for (const place of [200, 208, 300]) {
+    touch('touchstart', [place]);
+    touch('touchend', []);
+  }
+  expect(details).toEqual([1, 1, 2, 2, 1, 1]);
 });

@@ -8,6 +8,8 @@ type MouseName = 'mousedown' | 'mousemove' | 'mouseup';
 
 /** By how many pixels a finger that rests may move. */
 const TREMBLE = 10;
+/** Between the taps of a double tap, in milliseconds and pixels. */
+const DOUBLE_TAP = { time: 500, way: 30 };
 
 function stop(event: Event): void {
   event.stopPropagation();
@@ -15,7 +17,7 @@ function stop(event: Event): void {
 }
 
 /** One finger works like the left button. */
-function toPointer(name: MouseName, event: TouchEvent): PointerLike {
+function toPointer(name: MouseName, event: TouchEvent, detail: number): PointerLike {
   const touch = event.touches[0] ?? event.changedTouches[0];
   return {
     type: name,
@@ -29,7 +31,7 @@ function toPointer(name: MouseName, event: TouchEvent): PointerLike {
     ctrlKey: event.ctrlKey,
     shiftKey: event.shiftKey,
     metaKey: event.metaKey,
-    detail: event.detail,
+    detail,
     defaultPrevented: true,
     preventDefault: () => {},
     stopPropagation: () => {},
@@ -150,6 +152,21 @@ class RestingFinger {
   }
 }
 
+/** Answers how many taps have followed each other at one place, which touches don't tell as clicks do. */
+function createTapCounter(): (event: TouchEvent) => number {
+  let count = 0;
+  let latest = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
+  return ({ type, timeStamp: time, touches: [touch] }) => {
+    if (type === 'touchstart' && touch) {
+      const { clientX: x, clientY: y } = touch;
+      const isNear = Math.hypot(x - latest.x, y - latest.y) <= DOUBLE_TAP.way;
+      count = isNear && time - latest.time <= DOUBLE_TAP.time ? count + 1 : 1;
+      latest = { time, x, y };
+    }
+    return count;
+  };
+}
+
 function listenToTouches(
   canvas: HTMLCanvasElement,
   interactions: InteractionService,
@@ -163,13 +180,14 @@ function listenToTouches(
     ['touchcancel', 'mouseup', interactions.callTouchEndFunctions],
   ] as const;
   const finger = new RestingFinger();
+  const countTaps = createTapCounter();
   for (const [touchName, mouseName, callTouch] of pairs) {
     canvas.addEventListener(
       touchName,
       (event) => {
         const { touches, changedTouches } = event;
         if (touches.length === 0 || (changedTouches.length === 1 && touches.length !== 2)) {
-          const pointer = toPointer(mouseName, event);
+          const pointer = toPointer(mouseName, event, countTaps(event));
           finger.take(pointer, () => handle[mouseName](pointer));
         } else if (touches.length === 2) {
           if (touchName === 'touchstart') finger.forget();

@@ -8,7 +8,7 @@ import { writeObj } from '../../../libs/assimp/core/writers/writeObj';
 import { PROFILE_LOCK } from '../../../libs/assimp/handoff';
 import { box, trianglesOf } from '../../../tools/slicer/trialPrint';
 import { deviation } from '../../gcodeFacts';
-import { openEditor } from '../../openEditor';
+import { openEditor, waitForPicture } from '../../openEditor';
 import { cubeFile, type ModelFile, PRINTER, SlicerHands, stlFile, threeMfFile, toMesh } from '../../slicerHands';
 
 const { page, context, address, consoleErrors, close } = await openEditor({ address: 'slicer/fdm/printers.html' });
@@ -206,6 +206,13 @@ test('a large box arrives shrunk, with one word, leaves room beside it, and slic
   await slicer.placement('Size X').fill('200');
   const { extruded } = await slicer.print();
   expect([(extruded.x[0] + extruded.x[1]) / 2, extruded.z[0]]).toEqual([expect.closeTo(125, 1), 0.3]);
+});
+
+test('a double click on an object selects it', async () => {
+  await slicer.open(cubeFile());
+  await page.mouse.dblclick(...(await slicer.toScreen(0, 0, 2)));
+  await waitForPicture(page);
+  expect(await slicer.sizes()).toEqual([20, 20, 20]);
 });
 
 test('a wedge is laid on the face that is clicked, also after the camera was turned', async () => {
