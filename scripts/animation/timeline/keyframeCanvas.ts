@@ -1,12 +1,11 @@
 import { format_friendly_seconds, type TimelineKeyframe, type TimelineLayer, type TimelineView } from './document';
 import { type Drag, trackDrags } from './dragging';
+import { MARGIN, placeOfTime, TICK_GAP, timeAtPlace } from './timeScale';
 
 export const ROW_HEIGHT = 28;
 
 const RULER_HEIGHT = 25;
-const MARGIN = 20;
 const LABEL_GAP = 60;
-const TICK_GAP = 6;
 const DIAMOND = 20;
 const SCROLLER = { top: 3, height: 10 };
 /** What the scroller shows beyond the end, in seconds. */
@@ -112,16 +111,8 @@ export class KeyframeCanvas {
 
   #color = (name: string) => readColor(this.canvas, `--timeline-${name}`);
 
-  #xOf(time: number): number {
-    const { scrollTime, timeScale } = this.host.view();
-    return (time - scrollTime) * timeScale + MARGIN;
-  }
-
-  /** In whole ticks from the left edge on. */
-  #timeOf(x: number): number {
-    const { scrollTime, timeScale } = this.host.view();
-    return Math.max(0, scrollTime + (Math.trunc((x - MARGIN) / TICK_GAP) * TICK_GAP) / timeScale);
-  }
+  #xOf = (time: number) => placeOfTime(this.host.view(), time);
+  #timeOf = (x: number) => timeAtPlace(this.host.view(), x);
 
   #paintRuler(): void {
     const { scrollTime, timeScale } = this.host.view();

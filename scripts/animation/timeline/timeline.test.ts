@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { createLayer, format_friendly_seconds, timeAtLayer } from './document';
+import { createLayer, createView, format_friendly_seconds, timeAtLayer } from './document';
 import { PlayClock } from './playClock';
+import { placeOfTime, timeAtPlace } from './timeScale';
 
 test.each([
   ['linear', 0.5],
@@ -28,4 +29,10 @@ test('a new speed goes on from the time that was reached', () => {
   expect(clock.read()).toBe(3);
   now += 1000;
   expect(clock.read()).toBe(5);
+});
+
+test('what stands on a tick of a scrolled film is still there after a drag by nothing', () => {
+  const view = { ...createView(), scrollTime: 7.3 };
+  const ticks = Array.from({ length: 100 }, (_, tick) => timeAtPlace(view, 20 + 6 * tick));
+  expect(ticks.map((time) => timeAtPlace(view, placeOfTime(view, time)))).toEqual(ticks);
 });
