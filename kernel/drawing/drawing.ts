@@ -559,6 +559,11 @@ export abstract class Drawing extends HiddenObject3D {
     return hit;
   }
 
+  /** The press has become a drag. */
+  get isDragging(): boolean {
+    return this.#isPressed && !this.#pressedAt;
+  }
+
   /** Steps alone decide: nothing that is near draws the pointer. */
   get isSteppedOnly(): boolean {
     const { autoPrecision, autoAnglePrecision, overrideStepSize } = this.snapSettings;

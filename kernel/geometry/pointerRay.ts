@@ -1,7 +1,7 @@
 import { type Camera, MathUtils, Raycaster } from 'three';
 
-/** From how many pixels away a line is met, whatever the precision in millimetres comes to there. */
-export const LEAST_REACH = 4;
+/** From how many pixels away a line or a dot is met, whatever the precision in millimetres comes to there. */
+const LEAST_REACH = 4;
 export const MOST_REACH = 16;
 
 /** A ray from the pointer into a picture of that camera. */
@@ -22,9 +22,13 @@ export class PointerRay extends Raycaster {
     return this.#isParallel ? this.#pixel : this.#pixel * distance;
   }
 
-  /** How far beside the ray a line may lie there. */
-  lineReachAt(distance: number): number {
+  /** How far beside the ray a thing without width may lie there, for that precision in millimetres. */
+  reachAt(distance: number, precision: number): number {
     const pixel = this.pixelAt(distance);
-    return MathUtils.clamp(this.params.Line.threshold, LEAST_REACH * pixel, MOST_REACH * pixel);
+    return MathUtils.clamp(precision, LEAST_REACH * pixel, MOST_REACH * pixel);
+  }
+
+  lineReachAt(distance: number): number {
+    return this.reachAt(distance, this.params.Line.threshold);
   }
 }

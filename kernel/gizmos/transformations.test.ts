@@ -165,6 +165,22 @@ test('of the dots of a small object the pointer finds the nearest on the screen,
   expect([-0.05, 0.45, -0.5].map(find)).toEqual([[0], [1], []]);
 });
 
+test('a dot is met from a few pixels away, however far it is and the others are', () => {
+  const dots = new MarkerPoints();
+  const depths = [-200, -4000];
+  dots.show(2, 6, (place, index) => {
+    place.set(index * 1000, 0, depths[index]);
+    return new Color();
+  });
+  const pointer = new PointerRay(new Vector3(), new Vector3(0, 0, -1));
+  pointer.setPicture(new PerspectiveCamera(35, 1, 1, 1000), 750, false);
+  const find = (index: number, pixels: number) => {
+    pointer.ray.origin.set(index * 1000 + pixels * pointer.pixelAt(-depths[index]), 0, 0);
+    return pointer.intersectObject(dots).map(({ index }) => index);
+  };
+  expect([find(0, 3), find(1, 3), find(0, 12), find(1, 12)]).toEqual([[0], [1], [], []]);
+});
+
 test('hidden parts have no dots', async () => {
   const mesh = new Mesh(await makeQuadCube({ parts: [0, 1, 1, 1, 1, 1] }), []);
   mesh.geometry._groupObject.populateChildrenFromIndex(1);

@@ -142,6 +142,8 @@ interface ThreejsService {
     recursive?: boolean,
   ): (KernelHit & { object: Target })[];
   getIntersects(event: PointerLike, objects?: Object3D | readonly Object3D[], recursive?: boolean): Intersection[];
+  /** Without those that the pointer misses by far, as their bounds tell. */
+  listNearby<Target extends SceneObject>(event: PointerLike, objects: readonly Target[]): Target[];
   pickObject(event: PointerLike, container?: Object3D): Intersection | undefined;
   setRenderingMode(mode: RenderingMode, selectedOnly?: boolean, force?: boolean, restore?: boolean): void;
   setSmoothRenderingState(smooth: boolean): void;
@@ -258,6 +260,7 @@ Services.addFactory('threejsService', [
 
       getIntersects: (event: PointerLike, objects?: Object3D | readonly Object3D[], recursive?: boolean) =>
         picking.cast(event, objects, recursive) as (Intersection & KernelHit)[],
+      listNearby: (event, objects) => picking.listNearby(event, objects),
       pickObject: (event, container = main.getScene()) => picking.pick(event, container),
       setRenderingMode: (mode, selectedOnly, force, restore) => rendering.setMode(mode, selectedOnly, force, restore),
       setSmoothRenderingState: (smooth) => rendering.setSmooth(smooth),

@@ -1,6 +1,7 @@
-import { type Intersection, Matrix3, type Object3D, Plane } from 'three';
+import { type Intersection, Matrix3, type Object3D, Plane, Sphere } from 'three';
 import { THREEkv } from '../../../kernel/base/namespace';
-import { PointerRay } from '../../../kernel/geometry/pointerRay';
+import type { SceneObject } from '../../../kernel/geometry/contracts';
+import { MOST_REACH, PointerRay } from '../../../kernel/geometry/pointerRay';
 import { Services } from '../../core/services';
 import type { MainService } from '../mainService';
 import type { PointerLike } from '../pointer/interactionService';
@@ -14,6 +15,7 @@ const SUNK_PART = 0.01;
 
 const normalMatrix = new Matrix3();
 const facePlane = new Plane();
+const bounds = new Sphere();
 
 /** Sketches in front of all else. The ray meets a face before or behind the lines in it, as it happens to lean. */
 function findFreeLines(hits: Intersection[], pointer: PointerRay): Intersection[] {
@@ -55,6 +57,18 @@ export class ObjectPicking {
     this.#aim(event);
     const hits = this.#raycaster.intersectObjects('length' in objects ? [...objects] : [objects], recursive);
     return putPointedLineFirst(hits, this.#raycaster);
+  }
+
+  /** Without those that the pointer misses by far, as their bounds tell. */
+  listNearby<Target extends SceneObject>(event: PointerLike, objects: readonly Target[]): Target[] {
+    this.#aim(event);
+    const { ray } = this.#raycaster;
+    return objects.filter(({ geometry, matrixWorld }) => {
+      if (!geometry.boundingSphere) return true;
+      bounds.copy(geometry.boundingSphere).applyMatrix4(matrixWorld);
+      const reach = MOST_REACH * this.#raycaster.pixelAt(ray.origin.distanceTo(bounds.center));
+      return ray.distanceToPoint(bounds.center) < bounds.radius + reach;
+    });
   }
 
   pick(event: PointerLike, container: Object3D): Intersection | undefined {

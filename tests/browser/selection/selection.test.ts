@@ -68,6 +68,14 @@ test('clicks select, Shift adds, empty space clears, and undo goes back through 
   }
 });
 
+test('a double-click selects like a click, two clicks take the object back', async () => {
+  await page.mouse.dblclick(...places.left);
+  await settle(page);
+  await expectSelected('left');
+  await click('left');
+  await expectSelected('');
+});
+
 test('a hand that slips still clicks, a drag does not, and a locked object stays unselected', async () => {
   const press = async (place: keyof typeof places, ...ways: number[]) => {
     const [x, y] = places[place];

@@ -57,6 +57,23 @@ test('an arrow moves the cube in steps along its axis, the disc over the floor, 
   expect(await readCube()).toEqual(start);
 });
 
+test('a drag just beside a ring turns the cube, and a click there goes to what lies behind', async () => {
+  const { mouse } = editor.page;
+  const countSelected = () => editor.page.evaluate(() => Corvane.Services.threejsService.getSelectedObjects().length);
+  await begin('rotate', 5);
+  const [x, y] = await dragHandle(editor.page, 'Y', [0, 0, 0]);
+  await mouse.move(x, y - 5);
+  await mouse.down();
+  await mouse.move(x - 30, y + 20, { steps: 3 });
+  await mouse.up();
+  await expect.poll(async () => (await readCube()).steps).toBe(steps + 1);
+  await undo();
+  await mouse.click(x, y - 5);
+  await expect.poll(countSelected).toBe(0);
+  await undo();
+  await expect.poll(countSelected).toBe(1);
+});
+
 test('a press without a move leaves no entry', async () => {
   await begin('move', 10);
   await dragHandle(editor.page, 'Y', [0, 0, 0]);
