@@ -168,6 +168,23 @@ test('a side and a corner that are pulled leave the opposite one where it is, ho
   }
 });
 
+test('a corner goes as far as the pointer along the diagonal, seen from above and from the side', () => {
+  open('scale', 'object', 1);
+  const handle = controller._scaleTransformation.children.find(({ direction }) => direction === 'X+Z+');
+  if (!handle) throw new Error('The handle of the corner is missing.');
+  for (const [height, end] of [
+    [700, 107],
+    [50, 164],
+  ]) {
+    lookFrom([700, height, -300]);
+    const place = handle.getWorldPosition(new Vector3());
+    press(handle, place);
+    move(onScreen(place.clone().add(new Vector3(40, 0, 40))));
+    release();
+    expect([box.max.x, box.max.z], `${height}`).toEqual(near([end, end]));
+  }
+});
+
 test.each([
   ['to the opposite face', [-50, 60, 10], 0, -100],
   ['to the middle of an edge', [3, 100, -48], 3, -50],

@@ -58,7 +58,7 @@ export class ScaleGizmos extends HandleSet {
     const pulled = isFree ? u + v : side.x === 0 ? v * (side.y + side.z) : u * side.x;
     const baseLength = isFree ? base.length() : isDiagonal ? Math.sqrt(base.x * base.z) : Math.abs(side.dot(base));
     const least = this.#findLeast(this._scaleMode === 'size' ? baseLength : 100);
-    const length = Math.max(least, this.snap(isDiagonal ? pulled * Math.SQRT2 : pulled));
+    const length = Math.max(least, this.snap(pulled));
     const factor = Math.max(0, this._scaleMode === 'size' ? 1 + length / baseLength : 1 + length / 100);
     for (const axis of AXES) {
       factors[axis] = isFree || side[axis] !== 0 ? factor : 1;
