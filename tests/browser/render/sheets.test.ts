@@ -217,14 +217,17 @@ test('a new dimension can be turned at once, and a new view dragged off from bel
   await closeSheet();
 });
 
-test('a dimension is dragged by its number, also from below the box of another one', async () => {
+test('without a click first, a dimension is dragged by its number from below the box of another one, and a view by its picture', async () => {
   await addSolids(page, BOX);
   await openSheet();
+  await add('baseView', 'front');
   await add('dimView', 'linear');
   await add('dimView', 'linear');
   await drag([60, 60], [60, 52]);
   await drag([60, 13.3], [60, 43.3]);
-  expect(await readSheet()).toMatchObject({ dim: [{ mm_y: near(40) }, { mm_y: near(2) }] });
+  await click([250, 30]);
+  await drag([60, 65], [80, 65]);
+  expect(await readSheet()).toMatchObject({ base: [{ mm_x: near(30) }], dim: [{ mm_y: near(40) }, { mm_y: near(2) }] });
   await closeSheet();
 });
 
