@@ -46,6 +46,11 @@ export class SculptApp extends SculptScene {
     this.#surroundings = surroundings;
   }
 
+  isOnMesh({ x, y }: SculptPointer): boolean {
+    this.pointAt(x, y);
+    return this._picking.intersectionMouseMeshes();
+  }
+
   /** A press of the left button; false when it is none of the brush's business. */
   onDeviceDown({ x, y }: SculptPointer): boolean {
     this.onDeviceUp();

@@ -435,7 +435,10 @@ test('a click copies the look under it as one stroke; a drag, and the highlight 
   await clickPoint(page, [0, 200, 0]);
   expect(await readLooks(page)).toEqual([[PLAIN], [other]]);
   await page.keyboard.press('Alt+3');
-  await clickPoint(page, BESIDE);
+  // A hand that misses the outline by two pixels means the object.
+  const [[side, middle]] = await showPoints(page, [[100, 50, -50]]);
+  await page.mouse.click(side - 2, middle);
+  await settle(page);
   expect(await readLooks(page)).toEqual([[other], [other]]);
   // The edges that only the view shows stay the view's: the next opening leaves them out.
   expect(await page.evaluate(countOwnEdges)).toBe(0);

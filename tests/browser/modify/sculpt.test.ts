@@ -13,6 +13,7 @@ import {
   lookFrom,
   setScene,
   setSketch,
+  showPoints,
 } from '../../pickingHands';
 import {
   ball,
@@ -149,6 +150,20 @@ test('held keys smooth, mask and dig, and a bracket changes the size', async () 
   expect([await readShape(page), await countUndoSteps(page)]).toEqual([frozen, steps]);
   await stroke(page, [BESIDE, [280, 280]], 'Control');
   expect((await readShape(page)).masked).toBe(0);
+});
+
+test('a stroke that begins two pixels beside the outline is for the shape, and keeps the mask', async () => {
+  await showShape(page, {});
+  await openSculpt(page, 'add');
+  await stroke(page, ACROSS, 'Control');
+  const { masked } = await readShape(page);
+  const [[middle], [side]] = await showPoints(page, [
+    [0, 50, 0],
+    [50, 50, 50],
+  ]);
+  const beside: Offset = [side - middle + 2, 0];
+  await stroke(page, [beside, [side - middle - 30, 0]], 'Control');
+  expect((await readShape(page)).masked).toBeGreaterThan(masked);
 });
 
 test('picked faces are all that can be sculpted, and are picked again afterwards', async () => {
