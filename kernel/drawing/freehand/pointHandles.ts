@@ -1,4 +1,14 @@
-import { BoxGeometry, Color, InstancedMesh, Matrix4, MeshBasicMaterial, Vector3 } from 'three';
+import {
+  BoxGeometry,
+  Color,
+  InstancedMesh,
+  type Intersection,
+  Matrix4,
+  MeshBasicMaterial,
+  type Raycaster,
+  Vector3,
+} from 'three';
+import { PointerRay } from '../../geometry/pointerRay';
 import { placePathPoint } from '../../profile/planes/planeUtils';
 import type { ViewCamera } from '../../scene/viewCamera';
 import type { Sheet } from './sheets';
@@ -91,6 +101,24 @@ export class HandleCubes extends InstancedMesh<BoxGeometry, MeshBasicMaterial> {
     const changed = [this.#hovered, at].filter((place) => place >= 0 && place < this.#shown.length);
     this.#hovered = at;
     this.follow(changed);
+  }
+
+  /** From afar a handle is smaller than what a hand can aim at: the nearest one beside the pointer counts as well. */
+  override raycast(raycaster: Raycaster, found: Intersection[]): void {
+    const before = found.length;
+    super.raycast(raycaster, found);
+    if (found.length > before || !(raycaster instanceof PointerRay)) return;
+    const { ray } = raycaster;
+    let nearest: Intersection | undefined;
+    let least = 1;
+    for (const [instanceId, { position }] of this.#shown.entries()) {
+      const distance = position.distanceTo(ray.origin);
+      const miss = ray.distanceToPoint(position) / raycaster.reachAt(distance, 0);
+      if (miss >= least) continue;
+      least = miss;
+      nearest = { distance, point: position.clone(), object: this, instanceId };
+    }
+    if (nearest) found.push(nearest);
   }
 
   override dispose(): this {
