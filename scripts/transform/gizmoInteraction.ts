@@ -12,6 +12,7 @@ import type {
 } from '../scene/pointer/interactionService';
 import { placesBeside } from '../scene/pointer/placesBeside';
 import { offsetOf } from '../scene/pointer/pointerOffset';
+import { findMissedSpot } from '../selection/pointPicking/snappedPoint';
 import { settleAnimationKeys, takeAnimationSnapshots } from './animationKeys';
 import { holdPointer } from './heldPointer';
 import type { TransformationEngine } from './transformationEngine';
@@ -178,7 +179,11 @@ export class GizmoInteraction {
     const solids = threejsService.getAllRealObjects(({ visible, geometry }) => visible && geometry.isMesh());
     magnet.activateSnap();
     magnet.setIntersectionArray([...planes, ...solids], selected);
-    magnet.setIntersectionFunction((event, targets) => this.#pick(event as PointerLike, targets));
+    const others = solids.filter((solid) => !selected.includes(solid));
+    magnet.setIntersectionFunction((event, targets) => {
+      const missed = findMissedSpot(event as PointerLike, { objects: others });
+      return missed?.hit ? [{ ...missed.hit, point: missed.point }] : this.#pick(event as PointerLike, targets);
+    });
     magnet.setGridStep(mainService.getGridStep());
   }
 

@@ -1,5 +1,5 @@
 import { Matrix3, Vector3 } from 'three';
-import type { Mesh, SceneObject } from '../../../kernel/geometry/contracts';
+import type { KernelHit, Mesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { cornersOfFace, placeInScene } from '../../../kernel/geometry/meshElements';
 import { type HoverRecord, snapHover } from '../../../kernel/gizmos/snapping/hoverSnap';
@@ -7,7 +7,7 @@ import { facesOfEdge } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
 import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { PointerLike } from '../../scene/pointer/interactionService';
-import { findMissedCorner, findTaughtPoint } from '../../selection/pointPicking/snappedPoint';
+import { findMissedSpot, findTaughtPoint } from '../../selection/pointPicking/snappedPoint';
 
 /** Where the selection would be put. */
 export interface SnapTarget {
@@ -47,22 +47,12 @@ function findNormal(object: SceneObject, { type, vertexId, edgeId, faceId = 0 }:
   return faces.reduce((sum, face) => sum.add(normalOfFace(object, face)), new Vector3()).normalize();
 }
 
-function findCorner(event: PointerLike): SnapTarget | undefined {
-  const corner = findMissedCorner(event);
-  if (!corner?.object) return undefined;
-  const { object, point, vertexId } = corner;
-  const normal = findNormal(object, { object, point, vertexId, edgeId: -1, faceId: undefined, type: 'vertex' });
-  return { point, normal: normal ?? UP.clone(), isFeature: true, object, hasSurface: !!normal };
-}
-
-function findOnObject(event: PointerLike): SnapTarget | undefined {
-  const { threejsService } = Services;
-  const [hit] = threejsService.getIntersects(event, listVisibleObjects(), false);
-  if (!hit) return undefined;
+/** Draws the point to what is near it on the object that was hit. */
+function snapOn(hit: KernelHit, point = hit.point): SnapTarget {
   const { object, faceIndex } = hit;
   const record: HoverRecord = {
-    object: hit.object,
-    point: hit.point.clone(),
+    object,
+    point: point.clone(),
     vertexId: -1,
     edgeId: -1,
     faceId: faceIndex,
@@ -71,6 +61,13 @@ function findOnObject(event: PointerLike): SnapTarget | undefined {
   const { highlighted } = snapHover(record, hit);
   const normal = findNormal(object, record);
   return { point: record.point, normal: normal ?? UP.clone(), isFeature: highlighted, object, hasSurface: !!normal };
+}
+
+function findOnObject(event: PointerLike): SnapTarget | undefined {
+  const missed = findMissedSpot(event);
+  if (missed?.hit) return snapOn(missed.hit, missed.point);
+  const [hit] = Services.threejsService.getIntersects(event, listVisibleObjects(), false);
+  return hit && snapOn(hit);
 }
 
 function findOnGrid(event: PointerLike): SnapTarget | undefined {
@@ -87,7 +84,7 @@ export function findSnapTarget(event: PointerLike, mark: SceneMark): SnapTarget 
     return { point: taught.point, normal: UP.clone(), isFeature: true, object: taught.object, hasSurface: false };
   if (Services.threejsService.getIntersects(event, mark, true).length > 0)
     return { point: mark.position.clone(), normal: UP.clone(), isFeature: true, hasSurface: false };
-  return findCorner(event) ?? findOnObject(event) ?? findOnGrid(event);
+  return findOnObject(event) ?? findOnGrid(event);
 }
 
 type SceneMark = ReturnType<typeof Services.mainService.getPreviewHelper>['_previewCube'];

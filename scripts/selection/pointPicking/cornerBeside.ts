@@ -1,15 +1,21 @@
 import type { Vector3 } from 'three';
-import type { KernelHit, SceneObject } from '../../../kernel/geometry/contracts';
+import type { KernelHit, Mesh } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
-import { cornersOfFace, placeInScene } from '../../../kernel/geometry/meshElements';
+import { NO_ID } from '../../../kernel/geometry/layout';
+import { cornersOfFace, edgeIdsOfFace, endsOfEdge, placeInScene } from '../../../kernel/geometry/meshElements';
+import { isWithinFlatSide } from '../../../kernel/region/clickedEdge';
 import { Services } from '../../core/services';
 import type { PointerLike } from '../../scene/pointer/interactionService';
 import { moved, placesBeside } from '../../scene/pointer/placesBeside';
 
-interface Corner {
-  object: SceneObject;
+interface Spot {
+  /** -1 in the middle of an edge. */
   vertexId: number;
   point: Vector3;
+}
+
+interface SpotBeside extends Spot {
+  object: Mesh;
   hit: KernelHit;
 }
 
@@ -46,30 +52,47 @@ function createView(event: PointerLike) {
 /** A hand that means this point would be where the pointer is. */
 export const isShownAt = (event: PointerLike, point: Vector3): boolean => createView(event).distanceTo(point) < REACH;
 
+export type ListSpots = (mesh: Mesh, face: number) => Spot[];
+
+export const listCorners: ListSpots = (mesh, face) =>
+  Array.from(cornersOfFace(mesh.geometry, face), (vertexId) => ({ vertexId, point: placeInScene(mesh, vertexId) }));
+
+/** Beside an outline nobody is after the middle of an edge that doesn't show. */
+export const listCornersAndMiddles: ListSpots = (mesh, face) => {
+  const { geometry } = mesh;
+  const edges = Array.from(edgeIdsOfFace(geometry, face)).filter((edge) => !isWithinFlatSide(geometry, edge));
+  const middles = edges.map((edge) => {
+    const [a, b] = endsOfEdge(geometry, edge);
+    return { vertexId: NO_ID, point: placeInScene(mesh, a).lerp(placeInScene(mesh, b), 0.5) };
+  });
+  return [...listCorners(mesh, face), ...middles];
+};
+
 /**
- * The corner of a solid that the pointer just misses: it lies in front of whatever the pointer is on. Beside an outline
+ * The spot of a solid that the pointer just misses: it lies in front of whatever the pointer is on. Beside an outline
  * that would be something far behind, or the floor.
  */
-export function findCornerBeside(
+export function findSpotBeside(
   event: PointerLike,
   cast: (event: PointerLike) => KernelHit | undefined,
-): Corner | undefined {
+  listSpots: ListSpots,
+): SpotBeside | undefined {
   const hits = placesBeside(event, MISSES).flatMap((place) => cast(place) ?? []);
   if (hits.length === 0) return undefined;
   const view = createView(event);
   const behind = cast(event);
   const depthBehind = behind ? view.depthOf(behind.point) : Number.POSITIVE_INFINITY;
-  let nearest: Corner | undefined;
+  let nearest: SpotBeside | undefined;
   let least = REACH;
   for (const hit of hits) {
     const { object, faceIndex } = hit;
     if (!isMesh(object) || faceIndex === undefined) continue;
-    for (const vertexId of cornersOfFace(object.geometry, faceIndex)) {
-      const point = placeInScene(object, vertexId);
+    for (const spot of listSpots(object, faceIndex)) {
+      const { point } = spot;
       const distance = view.distanceTo(point);
       if (distance >= least || depthBehind - view.depthOf(point) < view.lengthAt(point, DEPTH)) continue;
       least = distance;
-      nearest = { object, vertexId, point, hit };
+      nearest = { ...spot, object, hit };
     }
   }
   return nearest;

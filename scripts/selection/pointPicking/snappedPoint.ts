@@ -9,7 +9,7 @@ import type { PlaneName } from '../../../kernel/scene/planes';
 import { Services } from '../../core/services';
 import type { PointerLike } from '../../scene/pointer/interactionService';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
-import { findCornerBeside } from './cornerBeside';
+import { findSpotBeside, type ListSpots, listCorners, listCornersAndMiddles } from './cornerBeside';
 
 export interface SnappedPoint {
   /** In the scene, and the caller's own. */
@@ -75,16 +75,23 @@ function findGridPoint(event: PointerLike, only?: PlaneName): SnappedPoint | und
   return undefined;
 }
 
-/** The corner that the pointer only just misses. */
-export function findMissedCorner(event: PointerLike, targets: PointTargets = {}): SnappedPoint | undefined {
-  const corner = findCornerBeside(event, (at) => findHit(at, targets));
-  return corner && { ...corner, isSnapped: true };
+function findMissed(event: PointerLike, targets: PointTargets, listSpots: ListSpots): SnappedPoint | undefined {
+  const spot = findSpotBeside(event, (at) => findHit(at, targets), listSpots);
+  return spot && { ...spot, isSnapped: true };
 }
+
+/** The corner that the pointer only just misses. */
+export const findMissedCorner = (event: PointerLike, targets: PointTargets = {}): SnappedPoint | undefined =>
+  findMissed(event, targets, listCorners);
+
+/** The same, or the middle of an edge. */
+export const findMissedSpot = (event: PointerLike, targets: PointTargets = {}): SnappedPoint | undefined =>
+  findMissed(event, targets, listCornersAndMiddles);
 
 /** The point under the pointer, drawn to what is near it. Beside the objects it lies on a plane of the grid. */
 export function findSnappedPoint(event: PointerLike, targets: PointTargets = {}): SnappedPoint | undefined {
-  const corner = findMissedCorner(event, targets);
-  if (corner) return corner;
+  const missed = findMissedSpot(event, targets);
+  if (missed) return missed;
   const hit = findHit(event, targets);
   if (hit) return snapHit(hit);
   return targets.withoutGrid ? undefined : findGridPoint(event, targets.gridPlane);

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { countUndoSteps, undo, waitForNotice } from '../../exchangeHands';
+import { dragHandle, startMode } from '../../gizmoHands';
 import {
   findAxisHandle,
   flipSetting,
@@ -527,6 +528,32 @@ test('the selection, or a copy of it, is put onto a clicked point', async () => 
   );
   await undo(page);
   await expect.poll(boxes).toHaveLength(2);
+});
+
+test('a click that just misses the middle of an edge at the outline takes it, and not the floor far behind', async () => {
+  await setScene(page, CUBE, small(150, 10, 100));
+  await selectOnly('cube1');
+  await openViewTool(page, 'Utilities', 'snap');
+  await clickPoint(page, [-53, 100, 0]);
+  await expect.poll(boxes).toContainEqual([
+    [-60, 100, -10],
+    [-40, 120, 10],
+  ]);
+});
+
+test('so does the magnet of Move', async () => {
+  await setScene(page, CUBE, small(150, 10, 100));
+  await selectOnly('cube1');
+  await startMode(page, 'move');
+  await page.evaluate(() => Corvane.Services.mainService.getTransformations()._moveTransformation.setSnap(true));
+  await dragHandle(page, 'XZfree', [-50, 0, 0], { release: false });
+  await hoverPoint(page, [-53, 100, 0]);
+  await page.mouse.up();
+  await expect.poll(boxes).toContainEqual([
+    [-60, 100, -10],
+    [-40, 120, 10],
+  ]);
+  await startMode(page, 'none');
 });
 
 const readMark = async () => (await findAxisHandle(page, 0xffff44)).map((part) => Math.round(part) + 0);
