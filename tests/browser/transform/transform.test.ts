@@ -224,12 +224,13 @@ describe('typed values', () => {
     }
   });
 
+  const setUnits = (units: 'mm' | 'in') =>
+    editor.page.evaluate((units) => {
+      Corvane.Services.mainService.setUnits(units);
+      Corvane.Services.eventManagerService.unitsChanged(units);
+    }, units);
+
   test('a field that is left as it was changes nothing, however it is rounded', async () => {
-    const setUnits = (units: 'mm' | 'in') =>
-      editor.page.evaluate((units) => {
-        Corvane.Services.mainService.setUnits(units);
-        Corvane.Services.eventManagerService.unitsChanged(units);
-      }, units);
     const start = await readCube();
     await setUnits('in');
     for (const place of ['.transformation-panel', '.selection-details-row:nth-child(2)']) {
@@ -241,6 +242,16 @@ describe('typed values', () => {
         expect(await readCube(), key).toEqual(start);
       }
     }
+    await setUnits('mm');
+  });
+
+  test('a size of sixty-fourths of an inch is taken and shown whole', async () => {
+    await setUnits('in');
+    await type('.transformation-panel', 'x', '3.015625');
+    const { box } = await readCube();
+    expect(box[3] - box[0]).toBeCloseTo(76.596875, 5);
+    expect(await editor.page.inputValue('.transformation-panel [data-axis="x"] input[type="number"]')).toBe('3.015625');
+    await undo();
     await setUnits('mm');
   });
 
