@@ -1,4 +1,5 @@
 import type { Bytes } from '../../native/messages';
+import { readText } from './textForm';
 
 export interface GltfTextureInfo {
   index: number;
@@ -99,7 +100,7 @@ export function openBinaryGltf(bytes: Bytes): { document: GltfDocument; binary?:
     const [length, kind] = [view.getUint32(at, true), view.getUint32(at + 4, true)];
     if (at + 8 + length > bytes.length) throw new Error('The glTF file breaks off in the middle.');
     const chunk = bytes.subarray(at + 8, at + 8 + length);
-    if (kind === JSON_CHUNK) document = JSON.parse(new TextDecoder().decode(chunk));
+    if (kind === JSON_CHUNK) document = JSON.parse(readText(chunk));
     else if (kind === BINARY_CHUNK) binary ??= chunk;
     at += 8 + length;
   }

@@ -12,6 +12,7 @@ import { importFile } from './importFile';
 import { type ModelMesh, multiply, placeMesh } from './model';
 import type { ForeignModule } from './readers/readForeign';
 import { readGltf } from './readers/readGltf';
+import { bytesOfText } from './textForm';
 import { writeCollada } from './writers/writeCollada';
 import { writeGlb } from './writers/writeGltf';
 
@@ -476,21 +477,22 @@ test('pictures that nothing shows are left out and named', async () => {
 });
 
 test.each([
-  ['Métal', '4de974616c', 'M\uFFFDtal', 'Mètal'],
-  ['жёлтый', 'e6b8ebf2fbe9', '\uFFFD'.repeat(5), 'жёлтыи'],
-  ['木头', 'c4becdb7', 'ľͷ', undefined],
-])('a picture is found by a name that an older program wrote: %s', async (picture, written, misread, twin) => {
+  ['Métal', 'Mètal', 'Métal', 'Mètal'],
+  ['стена', 'крыша', 'ñòåíà', 'êðûøà'],
+  ['жёлтый', 'чёрный', 'æ¸ëòûé', '÷¸ðíûé'],
+  ['木头', '毛', 'Ä¾Í·', 'Ã«'],
+])('materials and pictures that an older program named keep apart: %s, %s', async (a, b, oldA, oldB) => {
   const files = {
-    'a.obj': 'mtllib a.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl a\nf 1 2 3\n',
-    'a.mtl': Uint8Array.from(Buffer.concat([Buffer.from('newmtl a\nmap_Kd '), Buffer.from(written, 'hex')])),
+    'a.obj': bytesOfText(
+      `mtllib ${oldA}.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\nusemtl ${oldA}\nf 1 2 3\nusemtl ${oldB}\nf 1 3 2\n`,
+    ),
+    [`${a}.mtl`]: bytesOfText(`newmtl ${oldA}\nmap_Kd ${oldA}.png\nnewmtl ${oldB}\nmap_Kd ${oldB}.png\n`),
+    [`${b}.png`]: new Uint8Array(20),
   };
-  const findPicture = async (...chosen: string[]) => {
-    const pictures = Object.fromEntries(chosen.map((name) => [name, new Uint8Array(20)]));
-    return (await read('a.obj', { ...files, ...pictures })).requested[1];
-  };
-  expect(await findPicture('Mäétal', 'пол', '地', picture)).toBe(picture);
-  expect(await findPicture('Mäétal', 'пол', '地')).toBe(misread);
-  if (twin) expect(await findPicture(picture, twin)).toBe(misread);
+  const { meshes, requested } = await read('a.obj', files);
+  expect(meshes).toHaveLength(2);
+  expect(requested).toEqual([`${a}.mtl`, expect.not.stringContaining(b), `${b}.png`]);
+  expect((await read('a.obj', { ...files, [`${a}.png`]: new Uint8Array(20) })).requested[1]).toBe(`${a}.png`);
 });
 
 const PNG = Uint8Array.from([137, 80, 78, 71, 13, 10, 26, 10]);

@@ -18,7 +18,7 @@ export function narrowText(bytes: Bytes): Bytes {
 const CHARACTERS_AT_ONCE = 8192;
 
 /** One character for each byte, whatever letters those stand for: `bytesOfText` gives the same bytes again. */
-export function textOfBytes(bytes: Bytes): string {
+export function textOfBytes(bytes: Uint8Array): string {
   const parts: string[] = [];
   for (let at = 0; at < bytes.length; at += CHARACTERS_AT_ONCE)
     parts.push(String.fromCharCode(...bytes.subarray(at, at + CHARACTERS_AT_ONCE)));
@@ -29,4 +29,19 @@ export function bytesOfText(text: string): Bytes {
   const bytes = new Uint8Array(text.length);
   for (let at = 0; at < bytes.length; at++) bytes[at] = text.charCodeAt(at);
   return bytes;
+}
+
+const decoder = new TextDecoder();
+
+/**
+ * Older programs write names in the letters of their system. From the first such letter on, the rest of a line or of a
+ * quoted name comes as `textOfBytes` gives it.
+ */
+export function readText(bytes: Uint8Array): string {
+  const text = decoder.decode(bytes);
+  if (!text.includes('\uFFFD')) return text;
+  return textOfBytes(bytes).replace(/[\x80-\xff][^\n"]*/g, (part) => {
+    const read = decoder.decode(bytesOfText(part));
+    return read.includes('\uFFFD') ? part : read;
+  });
 }

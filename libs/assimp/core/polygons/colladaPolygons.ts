@@ -1,5 +1,6 @@
 import type { Bytes } from '../../../native/messages';
 import { triangulate } from '../readers/polygons';
+import { readText } from '../textForm';
 import { findChildren, parseXml, type XmlElement } from '../xml';
 
 const readNumbers = (text = '') => Float64Array.from(text.trim().split(/\s+/), Number);
@@ -54,7 +55,7 @@ function divideMesh(text: string): string {
 }
 
 export function divideColladaPolygons(bytes: Bytes): Bytes {
-  const text = new TextDecoder().decode(bytes);
+  const text = readText(bytes);
   const divided = text.replace(/<mesh>[\s\S]*?<\/mesh>/g, divideMesh);
   return divided === text ? bytes : new TextEncoder().encode(divided);
 }

@@ -1,5 +1,6 @@
 import type { Bytes } from '../../../native/messages';
 import { triangulate } from '../readers/polygons';
+import { readText } from '../textForm';
 import { encodeFbx, type FbxNode } from '../writers/fbxNodes';
 import { isBinaryFbx, readBinaryFbx } from './fbxBinary';
 import { printTextFbx, readTextFbx } from './fbxText';
@@ -75,7 +76,7 @@ function divideShape(shape: FbxNode): boolean {
 /** The file itself when it has no larger polygons. */
 export function divideFbxPolygons(bytes: Bytes): Bytes {
   const isBinary = isBinaryFbx(bytes);
-  const nodes = isBinary ? readBinaryFbx(bytes) : readTextFbx(new TextDecoder().decode(bytes));
+  const nodes = isBinary ? readBinaryFbx(bytes) : readTextFbx(readText(bytes));
   const shapes = nodes.flatMap(({ name, children }) => (name === 'Objects' ? children : []));
   const divided = shapes.filter((shape) => shape.name === 'Geometry' && divideShape(shape));
   if (divided.length === 0) return bytes;

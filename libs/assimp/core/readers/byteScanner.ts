@@ -1,3 +1,5 @@
+import { readText } from '../textForm';
+
 const TAB = 9;
 const NEW_LINE = 10;
 const RETURN = 13;
@@ -83,13 +85,13 @@ export class ByteScanner {
     this.skipBlanks();
     const start = this.at;
     while (this.at < this.end && this.bytes[this.at] > BLANK) this.at++;
-    return decoder.decode(this.bytes.subarray(start, this.at));
+    return readText(this.bytes.subarray(start, this.at));
   }
 
   /** The rest of the line without surrounding blanks; the line is then behind. */
   readRest(): string {
     const start = this.at;
     this.skipLine();
-    return decoder.decode(this.bytes.subarray(start, this.at)).trim();
+    return readText(this.bytes.subarray(start, this.at)).trim();
   }
 }

@@ -10,6 +10,7 @@ import {
   multiply,
   placeMesh,
 } from '../model';
+import { readText } from '../textForm';
 import { descend, findChildren, parseXml, type XmlElement } from '../xml';
 import { readPicture } from './readMtl';
 
@@ -56,7 +57,7 @@ function readBuffer(buffer: XmlElement, companions: Companions, name: string): M
 }
 
 export function readIrrMesh(bytes: Bytes, companions: Companions, name: string): Model {
-  const root = parseXml(new TextDecoder().decode(bytes));
+  const root = parseXml(readText(bytes));
   const buffers = [...descend(root)].filter((element) => element.name === 'buffer');
   return { meshes: buffers.map((buffer) => placeMesh(readBuffer(buffer, companions, name), MIRROR)) };
 }
@@ -103,6 +104,6 @@ export async function readIrrScene(
       await visit(node, place);
     }
   }
-  for (const root of findChildren(parseXml(new TextDecoder().decode(bytes)), 'irr_scene')) await visit(root, IDENTITY);
+  for (const root of findChildren(parseXml(readText(bytes)), 'irr_scene')) await visit(root, IDENTITY);
   return { meshes };
 }

@@ -2,6 +2,7 @@ import type { Bytes } from '../../../native/messages';
 import type { Companions } from '../companions';
 import { fileNameOf } from '../companions';
 import { GREY, type ModelMaterial, makePicture, type Picture, type Rgb } from '../model';
+import { readText } from '../textForm';
 
 /** How many values follow each option of a map; the file's name comes after the options and may hold blanks. */
 const OPTION_VALUES: Record<string, number> = { o: 3, s: 3, t: 3, mm: 2 };
@@ -39,7 +40,7 @@ export function readPicture(companions: Companions, path: string): Picture | und
 export function readMtl(bytes: Bytes, companions: Companions): Map<string, ModelMaterial> {
   const materials = new Map<string, ModelMaterial>();
   let material: ModelMaterial = { name: '', color: GREY };
-  for (const line of new TextDecoder().decode(bytes).split(/\r?\n/)) {
+  for (const line of readText(bytes).split(/\r?\n/)) {
     const [, keyword = '', rest = ''] = /^\s*(\S+)\s*(.*?)\s*$/.exec(line) ?? [];
     const name = keyword.toLowerCase();
     const numbers = rest.split(/\s+/).map(Number);

@@ -15,6 +15,7 @@ import {
   scaling,
   sequence,
 } from '../model';
+import { readText } from '../textForm';
 import { descend, findChildren, parseXml, type XmlElement } from '../xml';
 import { parseBinaryXml } from './binaryXml';
 import { triangulate } from './polygons';
@@ -253,7 +254,7 @@ function flipV(uvs: Float32Array): Float32Array {
 }
 
 export const readX3d = (bytes: Bytes, companions: Companions, name: string): Model =>
-  new X3dReader(companions, name).read(parseXml(new TextDecoder().decode(bytes)));
+  new X3dReader(companions, name).read(parseXml(readText(bytes)));
 
 export const readBinaryX3d = (bytes: Bytes, companions: Companions, name: string): Model =>
   new X3dReader(companions, name).read(parseBinaryXml(bytes, X3D_VOCABULARY));
