@@ -62,6 +62,8 @@ export class GizmoInteraction {
     }
     const { handle, point, isBeside } = hit;
     this.#pressedBeside = isBeside ? event : undefined;
+    // The camera doesn't get this press, and would still tell of the drag before.
+    if (isBeside) Services.cameraService.getControls().hasDragged = false;
     if (set._name !== 'extrusion' && this.#isTakenOver(event, context, set, handle)) return;
     controller._transforming = true;
     try {
@@ -128,7 +130,7 @@ export class GizmoInteraction {
         return true;
       }
       const controller = Services.mainService.getTransformations();
-      controller._transforming = true;
+      controller._transforming = !this.#pressedBeside;
       controller.selectGizmo(handle);
       controller.setActiveIntersectionPlane({
         object: handle,
@@ -276,8 +278,7 @@ export class GizmoInteraction {
 
   #release(event: PointerLike, context: InteractionExecutionContext): void {
     context.completeInteractionAndDetachHandler();
-    if (this.#pressedBeside) Services.cameraService.getControls().hasDragged = false;
-    else context.skipLayersFlow();
+    if (!this.#pressedBeside) context.skipLayersFlow();
     this.#letGo?.();
     this.#applyWaiting();
     const controller = Services.mainService.getTransformations();

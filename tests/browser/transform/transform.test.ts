@@ -74,6 +74,22 @@ test('a drag just beside a ring turns the cube, and a click there goes to what l
   await expect.poll(countSelected).toBe(1);
 });
 
+test('so does a click with Alt just beside an arrow, which could have become a copy', async () => {
+  const { page } = editor;
+  await begin('move', 10);
+  let [x, y] = await dragHandle(page, 'X', [0, 0, 0]);
+  const isOnArrow = () =>
+    page.evaluate(() => Corvane.Services.mainService.getTransformations()._selectedGizmo !== undefined);
+  for (; await isOnArrow(); y--) await page.mouse.move(x, y - 1);
+  await page.keyboard.down('Alt');
+  await page.mouse.click(x, y + 1);
+  await page.keyboard.up('Alt');
+  const countSelected = () => page.evaluate(() => Corvane.Services.threejsService.getSelectedObjects().length);
+  await expect.poll(countSelected).toBe(0);
+  await undo();
+  await expect.poll(countSelected).toBe(1);
+});
+
 test('a press without a move leaves no entry', async () => {
   await begin('move', 10);
   await dragHandle(editor.page, 'Y', [0, 0, 0]);
