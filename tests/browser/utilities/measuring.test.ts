@@ -544,7 +544,8 @@ test('a click that just misses the middle of an edge at the outline takes it, an
 test('so does the magnet of Move', async () => {
   await setScene(page, CUBE, small(150, 10, 100));
   await selectOnly('cube1');
-  await startMode(page, 'move');
+  await pressToolbarEntry(page, 'transformationMove', 'transformationMove');
+  await page.waitForSelector('.transformation-panel');
   await page.evaluate(() => Corvane.Services.mainService.getTransformations()._moveTransformation.setSnap(true));
   await dragHandle(page, 'XZfree', [-50, 0, 0], { release: false });
   await hoverPoint(page, [-53, 100, 0]);
