@@ -28,6 +28,7 @@ export interface ComplexTransform extends ToolSlot {
   /** Rejects with false when the tool refuses to be cancelled. */
   tryCancelChanges(source?: string): Promise<unknown>;
   cancelIfChosen(source?: string): Promise<unknown> | undefined;
+  isSaving(): boolean;
   /** Ends with the save that runs, if there is one, whichever way that ends. */
   saveEnded(): Promise<void>;
   pendingWork(): PendingWork | undefined;
