@@ -69,6 +69,7 @@ describe('text on a line of 200 reaches from one end to the other', () => {
     ['to the side', { facing: new Vector3(-1, 0, 0) }, [0, 0, -5, 200, 10, 5]],
     ['to the side, unturned', { facing: new Vector3(-1, 0, 0), tangent: false, path: ACROSS }, [-5, 0, 0, 5, 10, 200]],
     ['reversed', { reverse: true }, [0, -5, 0, 200, 5, 10]],
+    ['in a range without length', { rangeStart: 50, rangeEnd: 50 }, [0, -5, -10, 200, 5, 0]],
     ['up a wall', { facing: new Vector3(0, 0, 1), path: UP_AND_ACROSS }, [-10, 0, -5, 100, 107, 5]],
     ['upright, below', { facing: new Vector3(0, 0, 1), placement: 'below' }, [0, -10, -5, 200, 0, 5]],
   ])('%s', async (_, changes, box) => {

@@ -20,7 +20,7 @@ export interface TextOnPath {
   placement: 'above' | 'center' | 'below';
   /** Keeps the distances between the letters; else they are spread between the ends of the range. */
   keepOriginalSize: boolean;
-  /** All in percent of the path. */
+  /** All in percent of the path. A range that ends where it starts has no room for a letter, and means the whole path. */
   rangeStart: number;
   rangeEnd: number;
   /** In percent of the room that the text leaves. */
@@ -66,7 +66,8 @@ function spread(letters: readonly Letter[], length: number, settings: TextOnPath
     const start = (room * settings.position) / 100 + first.width / 2;
     return letters.map(({ middle }) => start + middle - first.middle);
   }
-  const [from, to] = [settings.rangeStart, settings.rangeEnd].sort((a, b) => a - b);
+  const { rangeStart, rangeEnd } = settings;
+  const [from, to] = rangeStart === rangeEnd ? [0, 100] : [rangeStart, rangeEnd].sort((a, b) => a - b);
   const start = (length * from) / 100 + first.width / 2;
   const end = (length * to) / 100 - last.width / 2;
   return letters.map((_, at) => start + ((end - start) * at) / Math.max(1, letters.length - 1));
