@@ -201,10 +201,12 @@ export class StoredSceneTarget implements SceneTarget {
   }
 
   #objectChanged(objectId: string, change: ObjectChange): void {
+    // The project has no geometry of an object that an undo has brought back before it failed.
+    const withGeometry = change.withGeometry || !(objectId in this.objectsMap);
     const record = this.#readRecord(objectId, change);
     if (record) this.objectsMap[objectId] = record;
     this.#markChanged();
-    this.#objectChanges.add(objectId, change);
+    this.#objectChanges.add(objectId, { ...change, withGeometry });
   }
 
   #readRecord(objectId: string, { keepsPlace }: ObjectChange): ObjectRecord | undefined {

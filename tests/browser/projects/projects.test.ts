@@ -201,6 +201,35 @@ async function pullCorner(): Promise<void> {
   step.operationCompleted();
 }
 
+test('what an undo has brought back before it failed is stored whole with its next change', async () => {
+  run = await ProjectsRun.start();
+  const page = await run.openEditor();
+  await createProject(page, 'Half');
+  const back = await addCube(page, 'Back');
+  await addCube(page, 'Broken');
+  await waitForBuffer(page);
+  await page.evaluate(() => Corvane.Services.deletionService.deleteAll(undefined, true));
+  await waitForBuffer(page);
+  await save(page);
+  await page.evaluate(async (back) => {
+    const { threejsService, undoRedoService } = Corvane.Services;
+    const { addToScene } = threejsService;
+    threejsService.addToScene = async (object, options) =>
+      object.name === 'Broken' ? false : addToScene(object, options);
+    await Promise.resolve(undoRedoService.undo()).catch(() => {});
+    const until = Date.now() + 10_000;
+    while (!threejsService.getObjectByUUID(back) && Date.now() < until)
+      await new Promise((done) => setTimeout(done, 20));
+    threejsService.renameObject(back, 'Renamed');
+  }, back);
+  await waitForBuffer(page);
+  await save(page);
+  await page.reload();
+  await waitForStart(page);
+  await openProject(page, 'Half');
+  expect(await namesOf(page)).toEqual(['Renamed']);
+});
+
 const activeToolId = (page: Page) => page.evaluate(() => Corvane.Services.toolsAPI.activeToolId());
 
 test('changing between projects loses nothing', async () => {
