@@ -251,10 +251,12 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
 
   function getKeyEventName(event: KeyboardEvent): string {
     const modifiers = new Set<Modifier>();
+    const key = readKey(event.keyCode);
+    // Many keyboards type it only with Shift.
+    const isPlus = key === 'plus' && event.key === '+';
     if (event.altKey || held.isDown('alt')) modifiers.add('alt');
     if (event.ctrlKey || event.metaKey || held.isDown('mod')) modifiers.add('mod');
-    if (event.shiftKey || held.isDown('shift')) modifiers.add('shift');
-    const key = readKey(event.keyCode);
+    if (!isPlus && (event.shiftKey || held.isDown('shift'))) modifiers.add('shift');
     const modifier = toModifier(key);
     return joinKeyName(modifier ? modifiers.add(modifier) : modifiers, modifier ? [] : [key]);
   }

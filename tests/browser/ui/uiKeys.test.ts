@@ -13,7 +13,7 @@ beforeAll(async () => {
       hotKeysService.installGlobalHotKey(key, note(key), key, true, false, false, `test ${key}`);
     }
     hotKeysService.installGlobalHotKey('mod+e', note('mod+e'), 'everywhere', true, true);
-    hotKeysService.installGlobalHotKey('mod+up', note('mod+up'), 'up', true, false, true);
+    for (const key of ['mod+up', 'plus']) hotKeysService.installGlobalHotKey(key, note(key), key, true, false, true);
     const field = document.createElement('input');
     field.id = 'plain-field';
     document.body.append(field);
@@ -72,6 +72,7 @@ test.each([
   ['the same key twice', ['k', 'k'], ['k', 'k']],
   ['two hot keys that make none together', ['k', 'Control+Shift+Y'], ['k', 'mod+shift+y']],
   ['an arrow at once', ['Control+ArrowUp'], ['mod+up']],
+  ['a plus, which many keyboards type only with Shift', ['Shift+Equal'], ['plus']],
 ])('understands %s', async (_, keys, expected) => {
   await withStoppedClock(async () => {
     for (const key of keys) await editor.page.keyboard.press(key);
