@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Quaternion, Vector3 } from 'three';
-import { isTakenBack } from '../../shared/typedFractions';
+import { isTakenBack, toPlainNumber } from '../../shared/typedNumbers';
 import type { Placement } from '../objects/objectsMetadata';
 import { maxOf, minOf, type Positions, Prop } from '../objects/positions';
 import type { Solid } from '../preview/solid';
@@ -49,7 +49,7 @@ function Text(props: FieldProps) {
   const enter = (text: string, event: Event) => {
     const before = start.current ?? { placement: model.object.placement, text: showNumber(model.getValue(field)) };
     const isAsBefore = isTakenBack(event) && text === before.text;
-    const number = Number.parseFloat(text.replace(',', '.'));
+    const number = Number.parseFloat(toPlainNumber(text));
     const [min, max] = limitsOf(props);
     if (!isAsBefore && number >= min && number <= max) {
       start.current = before;

@@ -1,3 +1,4 @@
+import { toPlainNumber } from '../../../shared/typedNumbers';
 import { trackDrags } from './dragging';
 
 interface NumberFieldOptions {
@@ -84,7 +85,7 @@ export class TimelineNumberField {
   }
 
   get #typed(): string {
-    return this.input.value.replace(',', '.');
+    return toPlainNumber(this.input.value);
   }
 
   get #text(): string {

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import { unitOf } from '../../../kernel/base/units';
-import { isTakenBack } from '../../../shared/typedFractions';
+import { isTakenBack, toPlainNumber } from '../../../shared/typedNumbers';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import { listAxes } from '../../ui/controls/axisInputs';
@@ -63,7 +63,7 @@ function NumberInput(props: NumberInputProps) {
   const [latest, setTyped] = useState<{ text: string; value: number; before: number }>();
   const typed = latest?.value === value ? latest : undefined;
   const read = (entry: string) => {
-    const number = Number.parseFloat(entry.replace(',', '.'));
+    const number = Number.parseFloat(toPlainNumber(entry));
     return unit ? unit.toMillimetres(number) : number;
   };
   const type = (entry: string, event: Event) => {

@@ -1,10 +1,12 @@
+import { writeMinus } from '../../../shared/typedNumbers';
+
 /** The number before an "e" or a sign that no digit has followed yet: most often a hot key, pressed in the field. */
 let number = '';
 
 document.addEventListener('beforeinput', ({ data, target }) => {
   if (!(target instanceof HTMLInputElement) || target.type !== 'number') return;
   if (!data || /\d/.test(data)) number = '';
-  else if (/^[e+-]$/i.test(data)) number = target.value || number;
+  else if (/^[e+-]$/i.test(writeMinus(data))) number = target.value || number;
 });
 
 /** 7.25e and 7.25- are no numbers for the browser, and the 7.25 would be lost with them; 1e00 would be 1, not 100. */

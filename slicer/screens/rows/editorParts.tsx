@@ -1,5 +1,5 @@
 import { type ComponentProps, type ReactNode, useRef, useState } from 'react';
-import { isTakenBack } from '../../../shared/typedFractions';
+import { isTakenBack } from '../../../shared/typedNumbers';
 import type { SettingDataSource } from '../../profiles/settingDataSource';
 import type { SettingDefinition } from '../../settings/definitionTables';
 import { Caret, Icon, IconButton } from '../controls/basics';

@@ -4,6 +4,7 @@ import { FLOAT, getSliderParameters, INT } from './numberTexts';
 test.each<readonly [string, number | undefined, number | undefined]>([
   ['1,5', 1.5, undefined],
   ['-2', -2, undefined],
+  ['−2', -2, undefined],
   ['12', 12, 12],
   ['1.2.3', 1.2, undefined],
   ...['', '.5', '5.', '+1', ' 1', '1e3'].map((text) => [text, undefined, undefined] as const),

@@ -1,3 +1,5 @@
+import { toPlainNumber } from '../../../shared/typedNumbers';
+
 const PRECISIONS = new Map([
   ...['', '%', '°C', '°', 's', 'mm/s', 'mm/s²'].map((unit) => [unit, 0] as const),
   ['°C/s', 1],
@@ -27,7 +29,7 @@ export interface NumberKind {
 
 export const FLOAT: NumberKind = {
   parseNumber(typed) {
-    const text = typed.replaceAll(',', '.');
+    const text = toPlainNumber(typed);
     return /^-?\d+(\.+\d+)*$/.test(text) ? Number.parseFloat(text) : undefined;
   },
   toText: (value, precision, isGiven) => (isGiven ? String(value) : toRoundedText(value, precision)),

@@ -1,4 +1,4 @@
-import { refuseCalculations } from '../../../shared/typedFractions';
+import { refuseCalculations } from '../../../shared/typedNumbers';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
 
