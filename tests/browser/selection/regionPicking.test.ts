@@ -540,7 +540,9 @@ test('a part of a group is picked by a click or in the scene tree, and moves alo
   await lookFromTheSide();
   await openSettings();
   await flipSetting(page, 'partSelection');
-  await clickPoint(page, [80, 100, 0]);
+  for (let clicks = 0; clicks < 2; clicks++) await clickPoint(page, [80, 100, 0]);
+  const [[x, y]] = await showPoints(page, [[80, 100, 0]]);
+  await page.mouse.dblclick(x, y);
   await expectCounters('0/12', '0/24', '8/16');
   await transform('move', 80, 30, 0);
   expect(await checkSolids(page)).toMatchObject([{ volume: 2_000_000, min: [-130, 0, -50], max: [130, 130, 50] }]);
