@@ -5,5 +5,6 @@ import { warn } from '../../core/texts';
 refuseCalculations(
   document,
   () => warn('messages/calculationTyped'),
-  () => Services.mainService.getUnits(),
+  // Sheets of paper are measured in millimetres everywhere.
+  ({ dataset }) => (dataset['units'] === 'mm' ? 'mm' : Services.mainService.getUnits()),
 );
