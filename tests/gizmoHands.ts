@@ -18,9 +18,9 @@ export const startMode = (page: Page, mode: string): Promise<void> =>
 function findHandle(page: Page, direction: string, way: Way): Promise<{ from: Way; to: Way }> {
   return page.evaluate(
     ([direction, [x, y, z]]) => {
-      const { mainService, cameraService } = Corvane.Services;
+      const { mainService } = Corvane.Services;
       const controller = mainService.getTransformations();
-      const camera = cameraService.getCamera();
+      const view = mainService.getViewport().activeView;
       const shown = controller._activeTransformation?.children.filter(
         (handle) => handle.visible && handle.direction === direction,
       );
@@ -35,8 +35,10 @@ function findHandle(page: Page, direction: string, way: Way): Promise<{ from: Wa
       const canvas = document.querySelector('#corvane-canvas')?.getBoundingClientRect();
       if (!canvas) throw new Error('The page has no canvas.');
       const show = (point: typeof start) => {
-        const { x, y } = point.clone().project(camera);
-        return [canvas.left + ((x + 1) / 2) * canvas.width, canvas.top + ((1 - y) / 2) * canvas.height, 0] as const;
+        const { x, y } = point.clone().project(view.camera);
+        const across = view.left + ((x + 1) / 2) * view.width;
+        const down = view.top + ((1 - y) / 2) * view.height;
+        return [canvas.left + across * canvas.width, canvas.top + down * canvas.height, 0] as const;
       };
       const end = start.clone();
       end.set(end.x + x, end.y + y, end.z + z);

@@ -1,3 +1,5 @@
+import { isAnotherHeld } from '../core/browser/mouseButtons';
+
 /** A drag that begins in the view passes under the element that lies over it. */
 export function letDragsPass(cover: HTMLElement, view: HTMLElement): void {
   const takePointer = () => {
@@ -6,6 +8,6 @@ export function letDragsPass(cover: HTMLElement, view: HTMLElement): void {
   view.addEventListener('mousedown', () => {
     cover.style.pointerEvents = 'none';
   });
-  view.addEventListener('mouseup', takePointer);
+  view.addEventListener('mouseup', (event) => isAnotherHeld(event) || takePointer());
   view.addEventListener('mouseleave', takePointer);
 }

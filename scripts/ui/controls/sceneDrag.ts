@@ -157,7 +157,8 @@ export class SceneDrag {
     return Services.sceneCellBrowserService.getFromDndObjects(type, uuid);
   }
 
-  #release({ target }: MouseEvent): void {
+  #release({ target, button }: MouseEvent): void {
+    if (button !== 0) return;
     const isInside = target instanceof Node && (this.#view.contains(target) || this.#panel.contains(target));
     if (isInside) this.#drop();
     else this.#breakOff();

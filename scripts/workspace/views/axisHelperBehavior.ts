@@ -1,5 +1,6 @@
 import { Quaternion, Vector3 } from 'three';
 import type { ViewCamera } from '../../../kernel/scene/viewCamera';
+import { isAnotherHeld } from '../../core/browser/mouseButtons';
 import { Corvane } from '../../core/root';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
@@ -78,10 +79,14 @@ Corvane.BehaviorsManager.registerBehavior('axisHelperBehavior', {
       turnIcon(icons[camera.getID()], camera),
     );
     // A drag that began on the canvas passes over the icons and the cubes.
-    const stopPassing = () => uiHelper.toggleCameraHelpersEvents(true);
+    const stopPassing = (event: MouseEvent) => {
+      if (isAnotherHeld(event)) return;
+      window.removeEventListener('mouseup', stopPassing, true);
+      uiHelper.toggleCameraHelpersEvents(true);
+    };
     rendererContainer.addEventListener('mousedown', () => {
       uiHelper.toggleCameraHelpersEvents(false);
-      window.addEventListener('mouseup', stopPassing, { once: true, capture: true });
+      window.addEventListener('mouseup', stopPassing, true);
     });
     rebuild();
   },

@@ -90,6 +90,30 @@ test('so does a click with Alt just beside an arrow, which could have become a c
   await expect.poll(countSelected).toBe(1);
 });
 
+test.each([1, 2])(
+  'a press of the wheel leaves a drag as it is, also on its way over the cubes of %i views',
+  async (views) => {
+    const { page } = editor;
+    const setViews = (amount: number) =>
+      page.evaluate((amount) => Corvane.Services.mainService.setViewportAmount(amount), amount);
+    await setViews(views);
+    await begin('move', 10);
+    const end = await dragHandle(page, 'X', [52, 0, 0], { release: false });
+    const cubes = await page.locator('.cameraCubeViewPort').all();
+    for (const cube of cubes) {
+      await page.mouse.down({ button: 'middle' });
+      await page.mouse.up({ button: 'middle' });
+      const { x, y, width, height } = (await cube.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+      await page.mouse.move(x + width / 2, y + height / 2, { steps: 5 });
+    }
+    await page.mouse.move(...end);
+    await page.mouse.up();
+    await expect.poll(readCube).toMatchObject({ position: [50, 50, 0], steps: steps + 1 });
+    await undo();
+    await setViews(1);
+  },
+);
+
 test('a press without a move leaves no entry', async () => {
   await begin('move', 10);
   await dragHandle(editor.page, 'Y', [0, 0, 0]);
