@@ -123,6 +123,26 @@ test('a picture taken after the last save is sent at the next start without a qu
   expect(await see()).toEqual(['cube:first:0']);
 });
 
+test('an object that was to be stored beside the version of another window comes back whole after a kill', async () => {
+  for (const name of ['ball', 'cube']) await edit(front, name, name);
+  await front.initiateManualSaving();
+  const second = openWindow('second');
+  await second.loadProjectMetadataByToken(box, true);
+  await edit(second, 'cube', undefined, 5);
+  await second.initiateManualSaving();
+  await edit(front, 'ball', undefined, 3);
+  const saving = front.initiateManualSaving();
+  await edit(front, 'cube', undefined, 7);
+  await saving;
+  await recover(openWindow('next', true));
+  const seen = await see();
+  expect(seen.map((object) => object.replace(/^[^:]{36}/, 'copy'))).toEqual([
+    'ball:ball:3',
+    'cube:cube:5',
+    'copy:cube:7',
+  ]);
+});
+
 test('a creation that failed before its files were ready leaves no half project', async () => {
   const half = { name: 'Half', objects: { cube: record('cube') } };
   await expect(front.saveNewProjectFromSnapshot(front.createUnsavedSceneToken(), half)).rejects.toThrow();
