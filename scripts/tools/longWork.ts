@@ -1,5 +1,5 @@
 import { openSite } from '../core/desktop';
-import { changeScene } from '../core/sceneChanges';
+import { changeScene, dropWaiting } from '../core/sceneChanges';
 import { Services } from '../core/services';
 import { reasonOf, text } from '../core/texts';
 import type { LongOperationState } from '../ui/dialogs/longOperationState';
@@ -184,12 +184,12 @@ async function runWork<Result>(work: LongWork<Result>): Promise<Result> {
     await putBack(work);
     if (!isCancel) globalThis.reportAppError(error);
     dialog.close(false);
-    if (isCancel) {
-      if (!work.signal?.aborted) notifications.info(readText(cancelText, values));
-      throw false;
-    }
-    tellFailure(error, work);
-    throw error;
+    // Something newer has taken its place.
+    if (isCancel && work.signal?.aborted) throw false;
+    if (isCancel) notifications.info(readText(cancelText, values));
+    else tellFailure(error, work);
+    dropWaiting();
+    throw isCancel ? false : error;
   }
 }
 
