@@ -8,7 +8,7 @@ import { lineOfHit } from '../../../kernel/region/elements';
 import { Services } from '../../core/services';
 import { listVisibleObjects } from '../../scene/objects/visibleObjects';
 import type { PointerLike } from '../../scene/pointer/interactionService';
-import { isShownAt } from '../../selection/pointPicking/cornerBeside';
+import { isShownAt } from '../../selection/pointPicking/meantPlace';
 import {
   findMeantCorner,
   findSnappedPoint,
