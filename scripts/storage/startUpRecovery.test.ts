@@ -165,3 +165,25 @@ test('work on a project that somebody else saved meanwhile becomes a project of 
   expect((await see()).sort()).toEqual(['cone:theirs:0', 'cube:old:0']);
   expect(notices).toEqual(['messages/storage/recoveredAsOwnProject']);
 });
+
+test('an object that only the killed window still showed goes whole into the project of its own', async () => {
+  const known = new Set((await front.loadScenesList()).map(({ token }) => `${token}`));
+  await edit(front, 'cube', 'mine');
+  await front.initiateManualSaving();
+  const second = openWindow('second');
+  await second.loadProjectMetadataByToken(box, true);
+  await second.scheduleSceneUpdate(new SceneUpdateInformation(box, { objectId: 'cube', isRemoval: true }));
+  await second.initiateManualSaving();
+  await edit(front, 'ring', 'mine');
+  await front.initiateManualSaving();
+  await editWhileSavesFail('ball');
+  await edit(front, 'cube', undefined, 7);
+  await edit(second, 'cone', 'theirs');
+  await second.initiateManualSaving();
+  const next = openWindow('next', true);
+  await recover(next);
+  const copy = (await next.loadScenesList()).find(
+    ({ name, token }) => name === 'RECOVERED-Box' && !known.has(`${token}`),
+  );
+  expect((await see(copy?.token)).sort()).toEqual(['ball:mine:0', 'cube:mine:7', 'ring:mine:0']);
+});

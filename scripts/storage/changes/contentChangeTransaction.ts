@@ -194,16 +194,26 @@ export class ContentChangeTransaction {
 
   #createToken = () => new DataItemToken(this.storageId, this.securityScope, this.targetId ?? '');
 
-  async #addMissingGeometries(): Promise<void> {
-    const token = this.#createToken();
-    const storage = this.#host.implementationOf(this.storageId);
+  /** A file that was lost before keeps nobody from storing the rest. */
+  async #loadStoredGeometry({ securityScope, id }: DataItemToken, objectId: string): Promise<FileContent | null> {
+    try {
+      const storage = this.#host.implementationOf(this.storageId);
+      return await storage.getObjectSceneSnapshot(securityScope, id, objectId, null);
+    } catch (error) {
+      if (statusOf(error) !== 404) throw error;
+      globalThis.reportAppWarning(`The geometry of ${objectId} is missing`, error);
+      return null;
+    }
+  }
+
+  /** `source` is the project in which the objects were edited. */
+  async #addMissingGeometries(source = this.#createToken()): Promise<void> {
     const isThere = (objectId: string) => this.findUpload('objectGeometry', objectId, null) !== undefined;
     for (const { objectId, originalId } of this.#changes.findObjectsToStore()) {
       if (isThere(objectId)) continue;
-      const shown = await this.#host.findShownGeometry(token, findShownId(this.#changes.copies, objectId));
-      const isCopy = objectId !== originalId;
-      const content =
-        shown ?? (isCopy && (await storage.getObjectSceneSnapshot(token.securityScope, token.id, originalId, null)));
+      const shown = await this.#host.findShownGeometry(source, findShownId(this.#changes.copies, objectId));
+      const isElsewhere = objectId !== originalId || source.id !== this.targetId;
+      const content = shown ?? (isElsewhere && (await this.#loadStoredGeometry(source, originalId)));
       // A change that was made meanwhile has brought its own.
       if (content && !isThere(objectId)) await this.uploadObjectGeometry(objectId, null, content);
     }
@@ -389,12 +399,14 @@ export class ContentChangeTransaction {
   }
 
   /** Goes on from what an earlier transaction has stored, in the item in which that one has stored it. */
-  follow(earlier: ContentChangeTransaction): Promise<this> {
+  async follow(earlier: ContentChangeTransaction): Promise<this> {
+    const source = this.#createToken();
     if (earlier.targetId !== this.targetId) this.#forgetSent();
     this.targetId = earlier.targetId;
     this.adoptCopies(earlier.getCopies());
     const stored = earlier.tryGetMetadata();
     if (stored) this.enforceMetadata(stored);
+    if (source.id !== this.targetId) await this.#addMissingGeometries(source);
     return this.persist();
   }
 
