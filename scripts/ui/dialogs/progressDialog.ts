@@ -138,9 +138,8 @@ function chooseSize({ showAppLogo, showProgressRing, modalSize }: ProgressDialog
 function openDialog(state: LongOperationState, options: ProgressDialogOptions): void {
   const { templatesManager, modalsProvider } = Services;
   const model = makeModel(state, options);
-  const releaseKeyboard = takeKeyboard({
-    esc: () => (state.skipOptions.enabled ? state.tryInitiateSkip() : state.requestForOperationAbort()),
-  });
+  const stop = () => (state.skipOptions.enabled ? state.tryInitiateSkip() : state.requestForOperationAbort());
+  const releaseKeyboard = takeKeyboard({ esc: stop }, true);
   // The key or click that follows the end of the work belongs to the editor again, without waiting for a refresh.
   state.callbacks.settled.add(releaseKeyboard);
   refreshModel(model, state, 'processStarted');

@@ -136,8 +136,11 @@ export interface HotKeysService {
   isInContext(contextId: string): boolean;
   getKnownContextsList(): string[];
 
-  /** A dialog takes the keyboard. One slot, not a stack: entering again replaces the map, and any leave ends it. */
-  enterModalMode(keyMap?: ModalKeyMap): () => void;
+  /**
+   * A dialog takes the keyboard. One slot, not a stack: entering again replaces the map, and any leave ends it. Hot keys
+   * that it holds act then, unless the pointer was pressed after them.
+   */
+  enterModalMode(keyMap?: ModalKeyMap, holdsHotKeys?: boolean): () => void;
   leaveModalMode(): void;
   isInModalMode(): boolean;
   enterProjectView(): () => void;
@@ -280,6 +283,7 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
     } else if (modes.areHotKeysOff) {
       // Behind a dialog nothing is saved, and the browser must not offer to save its page.
       if (handler?.allowInInputs) event.preventDefault();
+      modes.hold(event, keyName);
     } else if (!submitFocusedForm(event)) scope?.handleKeyDown(event, keyName);
   }
 
@@ -291,6 +295,7 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
       return;
     }
     if (swallowedKeyUps.delete(keyName)) return;
+    modes.hold(event, keyName);
     try {
       modes.modalKeys?.[keyName]?.(event);
     } catch (error) {
@@ -300,8 +305,16 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
 
   document.addEventListener('keydown', onKeyDown);
   document.addEventListener('keyup', onKeyUp);
-  // A key that still waits acts before the click that follows it, or Escape would clear what was just selected.
-  window.addEventListener('pointerdown', () => chord.settle(), true);
+  window.addEventListener(
+    'pointerdown',
+    () => {
+      // A key that still waits acts before the click that follows it, or Escape would clear what was just selected.
+      chord.settle();
+      // The box takes the click, and what follows is meant for what that would have done.
+      modes.dropHeld();
+    },
+    true,
+  );
   window.addEventListener('focus', () => {
     held.setModifier('alt', false);
     chord.cancel();
@@ -356,15 +369,17 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
     isInContext: (id) => (id || GLOBAL_CONTEXT) === contextId,
     getKnownContextsList: () => [...bindings.contexts.keys()].filter((id) => id !== GLOBAL_CONTEXT),
 
-    enterModalMode(keyMap = {}) {
-      modes.modalKeys = keyMap;
+    enterModalMode(keyMap = {}, holdsHotKeys = false) {
+      modes.enterModal(keyMap, holdsHotKeys);
       held.releaseModifiers();
       return hotKeys.leaveModalMode;
     },
     leaveModalMode() {
+      if (!modes.modalKeys) return;
+      const target = scopes.receiver?.getRelatedElement();
+      for (const event of modes.leaveModal()) target?.dispatchEvent(new KeyboardEvent(event.type, event));
       // A key whose release the dialog took would be joined to the next one.
-      if (modes.modalKeys) chord.forgetUnreleased();
-      modes.modalKeys = undefined;
+      chord.forgetUnreleased();
     },
     isInModalMode: () => modes.modalKeys !== undefined,
     enterProjectView() {

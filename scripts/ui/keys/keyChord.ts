@@ -72,6 +72,8 @@ export class KeyChord {
     this.cancel();
   }
 
+  isDown = (keyName: string): boolean => this.#down.has(keyOf(keyName) ?? '');
+
   /** True when the key's chord has acted already. */
   release(keyName: string): boolean {
     const key = keyOf(keyName) ?? '';

@@ -1,10 +1,15 @@
 import type { ModalKeyMap } from './hotKeysService';
 import type { KeyChord } from './keyChord';
 
+/** They press the buttons of a box, go from one to the next, or cancel. */
+const KEYS_OF_BOXES = new Set(['Enter', ' ', 'Tab', 'Escape']);
+
 /** When ordinary hot keys are off: behind a dialog, over the projects, and while somebody holds the keys back. */
 export class KeyboardModes {
   modalKeys: ModalKeyMap | undefined;
   inProjectView = true;
+  /** Pressed while a box told of running work, and meant for what the work leaves. */
+  #held: KeyboardEvent[] | undefined;
   #blockingCount = 0;
   #ignoringCount = 0;
   readonly #chord: KeyChord;
@@ -23,6 +28,31 @@ export class KeyboardModes {
 
   get areHotKeysOff(): boolean {
     return this.modalKeys !== undefined || this.inProjectView;
+  }
+
+  enterModal(keys: ModalKeyMap, holdsHotKeys: boolean): void {
+    if (!holdsHotKeys) this.dropHeld();
+    else if (!this.modalKeys) this.#held = [];
+    this.modalKeys = keys;
+  }
+
+  /** Answers the keys that were held. */
+  leaveModal(): readonly KeyboardEvent[] {
+    const held = this.#held ?? [];
+    this.dropHeld();
+    this.modalKeys = undefined;
+    return held;
+  }
+
+  /** A release counts only with its press: a key that acted when it went down may have opened the box. */
+  hold(event: KeyboardEvent, keyName: string): void {
+    const isPressed = () => this.#chord.isDown(keyName) || this.#held?.some(({ code }) => code === event.code);
+    const isMeant = event.type === 'keydown' ? !event.repeat : isPressed();
+    if (isMeant && !KEYS_OF_BOXES.has(event.key)) this.#held?.push(event);
+  }
+
+  dropHeld(): void {
+    this.#held = undefined;
   }
 
   block(): void {
