@@ -73,6 +73,9 @@ const isResultExpected = (name: ToolQuestion): boolean =>
 /** Whether the tool in use has ended, which can't go on. It tells itself why it stays. */
 export async function settlePendingTool(name: ToolQuestion): Promise<boolean> {
   const { complexTransform } = Services.toolsAPI;
+  // What was confirmed is on its way: there is nothing to ask, and nothing to cancel.
+  await complexTransform.saveEnded();
+  if (!complexTransform.chosen()) return true;
   const mayGo = complexTransform.isUntouched() && !isResultExpected(name);
   const answer = mayGo ? 'discardChanges' : await askAboutPendingTool(name);
   if (!answer) return false;

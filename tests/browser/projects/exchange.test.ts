@@ -337,6 +337,15 @@ test('an export in the middle of a tool asks about its changes, and writes none 
   const shown = exportAs(page, 'stlb');
   await page.click('.modal.in :text-is("Apply")');
   expect(await shown).toHaveLength(1);
+
+  await pressToolbarEntry(page, '3D Shapes', 'cone');
+  await page.locator('.shape-panel:visible').waitFor();
+  const confirmed = page.waitForEvent('download');
+  await page.evaluate(() => {
+    void Corvane.Services.toolsAPI.complexTransform.trySaveChanges();
+    Corvane.Services.importExportService.export(undefined, 'stlb');
+  });
+  expect((await readDownload(await confirmed)).content.length).toBeGreaterThan(asItWas.content.length);
 });
 
 test("a project file brings the user's own pictures along, also where others have their places", async () => {
