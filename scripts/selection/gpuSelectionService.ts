@@ -1,6 +1,7 @@
 import { watchChanges } from '../../kernel/geometry/changeWatch';
 import type { Mesh } from '../../kernel/geometry/contracts';
 import { equipWithRpc, type RpcEnd } from '../core/network/RPC';
+import { changeScene } from '../core/sceneChanges';
 import { Services } from '../core/services';
 import { tellFailure } from '../tools/longWork';
 import { type Corners, orderCorners } from './frustumSelectionService';
@@ -98,9 +99,8 @@ Services.addFactory(
   'gpuSelectionService',
   (): GpuSelectionService => ({
     pick(x1, y1, x2, y2, meshes, done) {
-      pickFaces(orderCorners(x1, y1, x2, y2), meshes)
-        .then(done)
-        .catch(tellPickFailure);
+      // What is asked for right after a marquee means what that takes.
+      changeScene(() => pickFaces(orderCorners(x1, y1, x2, y2), meshes).then(done)).catch(tellPickFailure);
     },
   }),
 );
