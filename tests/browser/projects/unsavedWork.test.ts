@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { addCube } from '../../editorPage';
 import { waitForNotice, waitUntilFree } from '../../exchangeHands';
@@ -88,6 +89,14 @@ function fillDisk(): void {
   addEventListener('room', () => Object.assign(IDBObjectStore.prototype, { put, delete: remove }), { once: true });
 }
 
+async function askForProject(page: Page, name: string): Promise<void> {
+  await page.getByText('File', { exact: true }).click();
+  await page.getByText('New Project…').click();
+  await page.locator('.new-project-name:focus').waitFor();
+  await page.keyboard.type(name);
+  await page.keyboard.press('Enter');
+}
+
 test('who starts a project on a full disk is told so, and saves it once there is room', async () => {
   run = await ProjectsRun.start();
   const page = await run.openEditor();
@@ -95,11 +104,7 @@ test('who starts a project on a full disk is told so, and saves it once there is
   const creation = '**/create/project/new';
   await page.evaluate(fillDisk);
   await page.route(creation, (route) => route.fulfill({ status: 507, json: { message: 'The disk is full.' } }));
-  await page.getByText('File', { exact: true }).click();
-  await page.getByText('New Project…').click();
-  await page.locator('.new-project-name:focus').waitFor();
-  await page.keyboard.type('Lid');
-  await page.keyboard.press('Enter');
+  await askForProject(page, 'Lid');
   await waitForNotice(page, 'The disk is full. Free some space and try again.');
   await waitUntilFree(page);
   await addCube(page, 'Cube');
@@ -110,4 +115,13 @@ test('who starts a project on a full disk is told so, and saves it once there is
   await openProject(page, 'Box');
   await openProject(page, 'Lid');
   expect(await namesOf(page)).toEqual(['Cube']);
+});
+
+test('who starts a project after signing out elsewhere is told how to keep its objects', async () => {
+  run = await ProjectsRun.start();
+  const page = await run.openEditor();
+  await createProject(page, 'Box');
+  await page.evaluate(() => fetch('/auth/logout', { method: 'POST' }));
+  await askForProject(page, 'Lid');
+  await waitForNotice(page, 'choose Save Selection to Computer… in the File menu');
 });
