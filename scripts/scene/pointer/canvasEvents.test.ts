@@ -72,6 +72,21 @@ test('a turn of the wheel moves the view under the pointer, which is told to tho
   expect(heard).toEqual(['MouseWheel 5', 'MouseMove 5', 'MouseWheel 5']);
 });
 
+test('what the mouse drags stays with it while a finger touches the screen', () => {
+  heard.length = 0;
+  const hold = (buttons: number) =>
+    window.dispatchEvent(Object.assign(new Event('pointermove'), { pointerType: 'mouse', buttons }));
+  hold(1);
+  touch('touchstart', [0]);
+  touch('touchmove', [30]);
+  hold(0);
+  touch('touchend', []);
+  expect(heard).toEqual([]);
+  touch('touchstart', [0]);
+  touch('touchend', []);
+  expect(heard).toEqual(['MouseDown 0', 'MouseUp 3']);
+});
+
 test('taps at one place are counted as clicks are', () => {
   details.length = 0;
   for (const place of [200, 208, 300]) {

@@ -152,6 +152,20 @@ class RestingFinger {
   }
 }
 
+function watchMouse(): () => boolean {
+  let isHeld = false;
+  for (const name of ['pointerdown', 'pointermove', 'pointerup'] as const) {
+    const watch = ({ pointerType, buttons }: PointerEvent) => {
+      if (pointerType === 'mouse') isHeld = buttons !== 0;
+    };
+    window.addEventListener(name, watch, { capture: true });
+  }
+  window.addEventListener('blur', () => {
+    isHeld = false;
+  });
+  return () => isHeld;
+}
+
 /** Answers how many taps have followed each other at one place, which touches don't tell as clicks do. */
 function createTapCounter(): (event: TouchEvent) => number {
   let count = 0;
@@ -181,11 +195,19 @@ function listenToTouches(
   ] as const;
   const finger = new RestingFinger();
   const countTaps = createTapCounter();
+  const isMouseHeld = watchMouse();
+  /** A finger that brushes the screen would drag on, and let go, what the mouse holds. */
+  let isBesideMouse = false;
   for (const [touchName, mouseName, callTouch] of pairs) {
     canvas.addEventListener(
       touchName,
       (event) => {
         const { touches, changedTouches } = event;
+        if (touchName === 'touchstart') isBesideMouse = isMouseHeld();
+        if (isBesideMouse) {
+          stop(event);
+          return;
+        }
         if (touches.length === 0 || (changedTouches.length === 1 && touches.length !== 2)) {
           const pointer = toPointer(mouseName, event, countTaps(event));
           finger.take(pointer, () => handle[mouseName](pointer));
