@@ -34,6 +34,7 @@ const MORE: readonly Row[] = [
   ['2«-', -2],
   ['5/8*0.5', 0.5],
   ['-§7', 7],
+  ['2x3'],
 ];
 const KEYS: Readonly<Record<string, string>> = {
   '<': 'Backspace',
