@@ -1,4 +1,5 @@
 import type { ModalKeyMap } from './hotKeysService';
+import { takesText } from './inputScope';
 import type { KeyChord } from './keyChord';
 
 /** They press the buttons of a box, go from one to the next, or cancel. */
@@ -32,7 +33,7 @@ export class KeyboardModes {
 
   enterModal(keys: ModalKeyMap, holdsHotKeys: boolean): void {
     if (!holdsHotKeys) this.dropHeld();
-    else if (!this.modalKeys) this.#held = [];
+    else if (!this.modalKeys && !takesText(document.activeElement)) this.#held = [];
     this.modalKeys = keys;
   }
 
