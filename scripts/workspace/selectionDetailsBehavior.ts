@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { LEAST_LENGTH } from '../../kernel/base/numbers';
 import type { PlainPoint } from '../../kernel/geometry/contracts';
+import { areEarlierChangesMade, isAnythingAhead } from '../core/sceneChanges';
 import { Services } from '../core/services';
 import { isTutorialAtWork } from '../tools/tutorialGate';
 import {
@@ -60,8 +61,21 @@ class DetailsRow {
     Services.commandsManager.tryUseCommand(command, 'positionSizePanel');
   };
 
-  /** Works on the plain box of the selection, whatever the tool in use has set. */
   axisValuesChanged = (typed: Typed): void => {
+    if (isAnythingAhead()) void this.#applyInTurn(typed);
+    else this.#apply(typed);
+  };
+
+  /** What is typed right after a copy is meant for that, and must not be taken back by an undo before it. */
+  async #applyInTurn(typed: Typed): Promise<void> {
+    const changed = AXES.filter((id) => typed[id].value !== this.axisData[id].value);
+    const areMade = await areEarlierChangesMade();
+    if (!areMade || !Services.threejsService.isObjectSelected()) return;
+    this.#apply({ ...this.axisData, ...Object.fromEntries(changed.map((id) => [id, typed[id]])) });
+  }
+
+  /** Works on the plain box of the selection, whatever the tool in use has set. */
+  #apply(typed: Typed): void {
     const current = readSelection(this.#mode);
     const values = readValues(this.axisData, typed, current, new ShownUnit(this.#mode));
     if (AXES.every((id) => values[id] === current[id])) return;
@@ -78,7 +92,7 @@ class DetailsRow {
     eventManagerService.objectTransformedFromDetailsPanel();
     this.refresh();
     showWhatHolds(this.axisData);
-  };
+  }
 }
 
 /** The fields for place and size of the selection, in the right panel. */
