@@ -74,7 +74,9 @@ const readBytes = express.raw({ type: () => true, limit: '64mb' });
 /** Read in large pieces, a large model is out in half the time. */
 const FILE_OPTIONS = { dotfiles: 'allow', cacheControl: false, highWaterMark: 1_000_000 } as const;
 
-function sendFile(store: ContentStore, key: string, response: Response): void {
+/** A commit can remove the file that was found before it is opened: then the one that took its place is sent. */
+async function sendFile(store: ContentStore, findKey: () => string, response: Response): Promise<void> {
+  const key = findKey();
   if (!store.files.has(key)) throw new ContentError(404, 'This file does not exist.');
   const { pathname, type } = store.files.getImage(key);
   response.set({
@@ -84,7 +86,11 @@ function sendFile(store: ContentStore, key: string, response: Response): void {
     'Content-Security-Policy': "default-src 'none'; sandbox",
     'X-Content-Type-Options': 'nosniff',
   });
-  response.sendFile(pathname, FILE_OPTIONS);
+  const failure = await new Promise((resolve) => response.sendFile(pathname, FILE_OPTIONS, resolve));
+  if (!failure) return;
+  if (response.headersSent || store.files.has(key)) throw failure;
+  for (const ofRemoved of ['ETag', 'Last-Modified']) response.removeHeader(ofRemoved);
+  await sendFile(store, findKey, response);
 }
 
 /** Projects, saved objects, presets and folders, for the accounts that the bearer tokens name. */
@@ -163,13 +169,17 @@ export function createContentService(options: ContentServiceOptions): Router {
     if (stored && query['forEditing'] === 'true') store.countOpening(type, stored);
     response.json(writeMetadata(item));
   });
-  router.get('/content/personal/:type/related-file/:id/:relation/:tag', ({ params }, response) => {
+  router.get('/content/personal/:type/related-file/:id/:relation/:tag', async ({ params }, response) => {
     const { store } = contentOf(response);
+    const { id, relation, tag } = params;
     const type = readType(params.type);
-    const item = store.getItemOfFile(type, params.id);
-    const isGeometry = params.relation === 'objectGeometry';
-    const related = storeKey('related', item.id, params.relation, params.tag);
-    sendFile(store, isGeometry ? store.findGeometry(type, item, params.tag) : related, response);
+    const findKey = () => {
+      const item = store.getItemOfFile(type, id);
+      return relation === 'objectGeometry'
+        ? store.findGeometry(type, item, tag)
+        : storeKey('related', item.id, relation, tag);
+    };
+    await sendFile(store, findKey, response);
   });
   router.post('/content/personal/:type/small-geometries/:id', ({ params, body }, response) => {
     const { store } = contentOf(response);
