@@ -84,12 +84,15 @@ async function transform(mode: string, x: number, y: number, z: number): Promise
 beforeAll(async () => {
   editor = await openEditor();
   page = editor.page;
+  // The widget's first click offers it, in whichever test that is.
+  await page.evaluate(() => localStorage.setItem('wireframeModeMessage', 'true'));
   await lookFromTheSide();
 });
 afterAll(() => editor?.close());
 
 test('the widget changes what a click picks, and converts what is picked', async () => {
   await setScene(page, {});
+  await page.evaluate(() => localStorage.removeItem('wireframeModeMessage'));
   await page.click('#selectionCubeFaceTop');
   await page.getByRole('button', { name: 'Show Both' }).click();
   await expect.poll(() => page.textContent('.selection-cube-mode')).toBe('Faces');
