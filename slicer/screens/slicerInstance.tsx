@@ -9,7 +9,7 @@ import { Guarded } from './deadEnd';
 import { useModel } from './hooks';
 import { PreviewSlicer } from './previewSlicer';
 
-interface InstanceProps {
+export interface InstanceProps {
   profileData: PrinterProfileData;
   /** A hand-off to wait for. */
   objects_id: string | null;

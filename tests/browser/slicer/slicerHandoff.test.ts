@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { Box3 } from 'three';
 import { GLTFLoader } from 'three/examples/jsm/loaders/GLTFLoader.js';
 import { afterAll, afterEach, expect, test } from 'vitest';
+import { PRINTER_KEY } from '../../../slicer/state/page';
 import { addSketch } from '../../editorPage';
 import { clearScene, countUndoSteps, exportAs, waitForNotice } from '../../exchangeHands';
 import { deviation } from '../../gcodeFacts';
@@ -142,6 +143,13 @@ test('from the editor to the printer’s file', async () => {
   await again.page.keyboard.press('Delete');
   await again.waitForBatches(1);
   expect((await again.storedBatches())[0].objects[0].position).toEqual(places[1]);
+
+  await again.page.evaluate((key) => localStorage.removeItem(key), PRINTER_KEY);
+  const ownPrinter = await handOver();
+  await ownPrinter.page.getByRole('link', { name: 'Profile editor' }).click();
+  await ownPrinter.button('Preview in slicer').click();
+  await ownPrinter.button('They are parts of a single piece').click();
+  expect(await ownPrinter.readMessage()).toContain('One object from earlier is still on the plate');
 });
 
 test('a failed export is told once', async () => {
