@@ -64,6 +64,12 @@ export class EventPipeline {
     this.#requestPass();
   }
 
+  /** At once when nothing is on its way. */
+  afterDelivery(code: () => void): void {
+    if (this.#active && this.eventsMap.size > 0) this.schedule(code);
+    else code();
+  }
+
   consumeEvents(): void {
     const started = performance.now();
     this.#consuming = true;

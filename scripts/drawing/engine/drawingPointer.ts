@@ -8,7 +8,6 @@ import { explainEdgeOnPlanes } from '../edgeOnPlanes';
 /** Hands the pointer to a drawing; where there is nothing to draw on, it turns the view. Answers the way back. */
 export function attachDrawingPointer(drawing: Drawing, planes: readonly DrawingPlane[]): () => void {
   const { interactionService, objectSelectionService } = Services;
-  const listening = new AbortController();
   let isDrawing = false;
   let latest: PointerLike | undefined;
   let frame = 0;
@@ -18,9 +17,7 @@ export function attachDrawingPointer(drawing: Drawing, planes: readonly DrawingP
     frame = 0;
     const event = latest;
     latest = undefined;
-    if (!event) return;
-    if (isDrawing) drawing.drag(event);
-    else drawing.hover(event);
+    if (event) drawing.hover(event);
   };
   /** What waits for the next frame comes first: the press goes on from there. */
   const catchUp = () => {
@@ -42,16 +39,20 @@ export function attachDrawingPointer(drawing: Drawing, planes: readonly DrawingP
       else context.invokeLayerFilter('CAMERA', 'mousedown', event);
     },
     mousemove(event, context) {
+      if (isDrawing) {
+        // Each counts: those of a drag that had to wait come all at once.
+        drawing.drag(event);
+        context.markEventHandled();
+        return;
+      }
       latest = event;
       frame ||= requestAnimationFrame(follow);
-      if (isDrawing) context.markEventHandled();
     },
     mouseout() {
       if (!isDrawing) drawing.leave();
     },
   });
-  // The button may be released anywhere, or never within this window.
-  const release = (event?: MouseEvent) => {
+  const stopListening = interactionService.listenToReleases((event) => {
     if (!isDrawing) {
       drawing.releasedBeside(event);
       if (event && missed && isClick(event.clientX - missed.clientX, event.clientY - missed.clientY))
@@ -59,17 +60,12 @@ export function attachDrawingPointer(drawing: Drawing, planes: readonly DrawingP
       missed = undefined;
       return;
     }
-    catchUp();
     isDrawing = false;
     drawing.release();
-  };
-  const { signal } = listening;
-  window.addEventListener('mouseup', (event) => event.button === 0 && release(event), { capture: true, signal });
-  window.addEventListener('touchend', () => release(), { capture: true, signal });
-  window.addEventListener('blur', () => release(), { signal });
+  });
 
   return () => {
-    listening.abort();
+    stopListening();
     cancelAnimationFrame(frame);
     detachFilters();
     objectSelectionService.attachPickingEvents();

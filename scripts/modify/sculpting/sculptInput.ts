@@ -9,7 +9,6 @@ const SUBSCRIBER = 'sculpting/sculptInput';
 export function attachSculptInput(app: SculptApp, isReady: () => boolean): () => void {
   const { interactionService, objectSelectionService, eventManagerService } = Services;
   const { CameraTransformed } = eventManagerService.Transformation;
-  const listening = new AbortController();
   const isPressed = () => app._action !== 'NOTHING';
   let isOverView = false;
   /** From the pointer to what it is meant for, in pixels. */
@@ -42,16 +41,11 @@ export function attachSculptInput(app: SculptApp, isReady: () => boolean): () =>
       if (!isPressed()) app._visuals.visible = false;
     },
   });
-  // The button may be released anywhere, or never within this window.
-  const { signal } = listening;
-  const release = (event: MouseEvent) => event.button === 0 && app.onDeviceUp(pointerOf(event));
-  window.addEventListener('mouseup', release, { capture: true, signal });
-  window.addEventListener('touchend', () => app.onDeviceUp(), { capture: true, signal });
-  window.addEventListener('blur', () => app.onDeviceUp(), { signal });
+  const stopListening = interactionService.listenToReleases((event) => app.onDeviceUp(event && pointerOf(event)));
   CameraTransformed.subscribe(SUBSCRIBER, () => isOverView && isReady() && app.updateSelectionVisuals());
 
   return () => {
-    listening.abort();
+    stopListening();
     CameraTransformed.unsubscribe(SUBSCRIBER);
     detachFilters();
     objectSelectionService.attachPickingEvents();

@@ -231,6 +231,11 @@ export interface InteractionService {
   attachToolFilters(filters: LayerFilters, options?: ToolFilterOptions): () => void;
   /** The same in the gizmo layer, for handles that a tool shows in the view. */
   attachGizmoFilters(filters: LayerFilters): () => void;
+  /**
+   * Tells when the left button or a finger is released, which may happen anywhere, or never within this window: then
+   * there is no event. It comes after the press also when that had to wait. Answers the way back.
+   */
+  listenToReleases(release: (event?: MouseEvent) => void): () => void;
 }
 
 declare module '../../core/services' {
@@ -291,6 +296,15 @@ Services.addFactory('interactionService', [
       callTouchEndFunctions: call('touchend'),
       attachToolFilters: (filters, options) => attachToolFilters(layers.tool, filters, options),
       attachGizmoFilters: (filters) => attachToolFilters(layers.gizmo, filters),
+      listenToReleases(release) {
+        const listening = new AbortController();
+        const { signal } = listening;
+        const pass = (event?: MouseEvent) => gate('mouseup', () => signal.aborted || release(event));
+        window.addEventListener('mouseup', (event) => event.button === 0 && pass(event), { capture: true, signal });
+        window.addEventListener('touchend', () => pass(), { capture: true, signal });
+        window.addEventListener('blur', () => pass(), { signal });
+        return () => listening.abort();
+      },
     };
   },
 ]);
