@@ -94,7 +94,7 @@ export class Slider {
     if (event.button !== 0 || this.element.classList.contains('disabled')) return;
     event.preventDefault();
     const { start, perPixel } = this.#measureTrack();
-    const taken = this.#handles.findIndex((handle) => handle === event.target);
+    const taken = this.#findHandle(event);
     // A handle that was taken beside its middle stays where it is, and goes on from there.
     const from = this.#values[taken] ?? this.#min + (event.clientX - start) * perPixel;
     const hadMet = taken >= 0 && this.#haveMet();
@@ -126,7 +126,7 @@ export class Slider {
 
   #useKey(event: KeyboardEvent): void {
     const steps = STEPS_OF_KEYS[event.key];
-    const index = event.target instanceof HTMLElement ? this.#handles.indexOf(event.target) : -1;
+    const index = this.#findHandle(event);
     const value = this.#values[index];
     if (steps === undefined || value === undefined) return;
     event.preventDefault();
@@ -135,6 +135,11 @@ export class Slider {
     this.#options.changed?.(this.#values);
     // A key's step is final, as a release is: whoever applies a value only then must hear of it.
     this.#options.stopped?.(this.#values);
+  }
+
+  /** -1 beside the handles. */
+  #findHandle({ target }: Event): number {
+    return target instanceof HTMLElement ? this.#handles.indexOf(target) : -1;
   }
 
   /** The middle of a handle stays half its width away from both ends. */
