@@ -409,6 +409,13 @@ test('a sketch is picked by paths or by lines', async () => {
     [20, 0, -30],
   ]);
   await expectPicked({ splines: 1 });
+  await openSettings();
+  await flipSetting(page, 'loopSelection');
+  await press('deselectAll');
+  const [arc] = await showPoints(page, [[0, 0, 30]]);
+  await page.mouse.dblclick(...arc);
+  await expectPicked({ arcs: 1 });
+  await closeSettings();
 });
 
 test('a marquee takes objects that it holds, or to the left those that it touches', async () => {
