@@ -130,6 +130,8 @@ export function clearScene(page: Page): Promise<void> {
 
 /** Exports the selected objects; answers the files that the browser downloads. */
 export async function exportAs(page: Page, format: string): Promise<{ name: string; content: Uint8Array }[]> {
+  // The browser drops the eleventh download within a second.
+  await page.waitForTimeout(110);
   const download = page.waitForEvent('download');
   await page.evaluate((id) => Corvane.Services.importExportService.export(undefined, id), format);
   const file = await readDownload(await download);

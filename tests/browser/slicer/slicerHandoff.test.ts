@@ -144,12 +144,17 @@ test('from the editor to the printer’s file', async () => {
   await again.waitForBatches(1);
   expect((await again.storedBatches())[0].objects[0].position).toEqual(places[1]);
 
-  await again.page.evaluate((key) => localStorage.removeItem(key), PRINTER_KEY);
+  const printer = await again.page.evaluate((key) => {
+    const chosen = localStorage.getItem(key) ?? '';
+    localStorage.removeItem(key);
+    return chosen;
+  }, PRINTER_KEY);
   const ownPrinter = await handOver();
   await ownPrinter.page.getByRole('link', { name: 'Profile editor' }).click();
   await ownPrinter.button('Preview in slicer').click();
   await ownPrinter.button('They are parts of a single piece').click();
   expect(await ownPrinter.readMessage()).toContain('One object from earlier is still on the plate');
+  await page.evaluate(([key, chosen]) => localStorage.setItem(key, chosen), [PRINTER_KEY, printer]);
 });
 
 test('a failed export is told once', async () => {
