@@ -58,8 +58,9 @@ function adoptProject(state: CurrentProject, metadata: ContentMetadata, token: D
   state.record.storage = token.storage;
   state.record.token = token;
   Services.undoRedoLogService.currentSceneTokenChanged(token);
-  if (metadata.gridSettings) Services.mainService.initGridSettings(metadata.gridSettings);
+  // Before the project's own light, of which it is a part.
   Services.mainService.initVignettePass({});
+  if (metadata.gridSettings) Services.mainService.initGridSettings(metadata.gridSettings);
 }
 
 const versionOf = ({ overrideGeometryVersions, geometryTimestamp }: ObjectRecord) =>

@@ -25,6 +25,8 @@ afterEach(() => run?.remove());
 
 const PICTURE = `data:image/png;base64,${Buffer.from([137, 80, 78, 71, 1, 2, 3]).toString('base64')}`;
 
+const RED_VIGNETTE = { color: 'ff0000', intensity: 0.25 };
+
 const SAVE_BUTTON = '.top-right-menus .icon-button:has(.crv-icon-save)';
 
 const waitForState = (page: Page, text: string) => page.waitForSelector(`.storage-state:text-is("${text}")`);
@@ -86,6 +88,11 @@ test('a project comes back as it was saved', async () => {
   }, PICTURE);
   await page.evaluate(addOwnMedia);
   await layReferenceImage(page);
+  await page.evaluate((vignettePass) => {
+    const { mainService, sceneUpdatesQueue } = globalThis.Corvane.Services;
+    mainService.applyEnvironment({ ...mainService.readEnvironment(), vignettePass }, true);
+    sceneUpdatesQueue.gridSettingsUpdated();
+  }, RED_VIGNETTE);
   await waitForBuffer(page);
   const before = await describeObjects(page);
   expect(before.map(({ name }) => name)).toEqual(['Cube', 'Sketch']);
@@ -117,10 +124,17 @@ test('a project comes back as it was saved', async () => {
       nextName: objectInitializationService.generateObjectNameByType('cube'),
       picture: [...new Uint8Array((await picture?.arrayBuffer()) ?? new ArrayBuffer(0))],
       grid: [mainService.getGridSize(), mainService.getGridStep()],
+      vignette: mainService.readEnvironment().vignettePass,
       undo: undoRedoLogService.getUndoCounter(),
     };
   });
-  expect(state).toEqual({ nextName: 'cube_5', picture: [137, 80, 78, 71, 1, 2, 3], grid: [700, 50], undo: 0 });
+  expect(state).toEqual({
+    nextName: 'cube_5',
+    picture: [137, 80, 78, 71, 1, 2, 3],
+    grid: [700, 50],
+    vignette: RED_VIGNETTE,
+    undo: 0,
+  });
   expect(await page.evaluate(readOwnMedia)).toEqual([[['sky', 6]], [['dots', 'Dots']]]);
   expect(await page.evaluate(readReferenceImages)).toEqual([['plan.svg', 'bottom', 300, -1]]);
 
