@@ -3,6 +3,7 @@ import { Services } from '../../core/services';
 import type { UIHelper } from '../../ui/uiHelper';
 import { hideToasts } from '../../ui/widgets/toasts';
 import type { InteractionService, PointerLike } from './interactionService';
+import { watchWay } from './pointerWay';
 
 type MouseName = 'mousedown' | 'mousemove' | 'mouseup';
 
@@ -79,9 +80,11 @@ export function listenToCanvas(
     if (detail < 2) hasBegunElsewhere = target !== canvas;
   };
   document.addEventListener('mousedown', watchStart, { capture: true });
+  const rememberWay = watchWay(canvas);
   for (const name of ['mousedown', 'mousemove', 'mouseup'] as const) {
     canvas.addEventListener(name, (event) => {
       stop(event);
+      if (name === 'mousemove') rememberWay(event);
       if (name !== 'mousedown' || event.detail < 2 || !hasBegunElsewhere) handle[name](event);
     });
   }
@@ -109,7 +112,7 @@ export function listenToCanvas(
     );
   listenToWheel('mousewheel', interactions.callMouseWheelFunctions);
   if (detector.isFirefox) listenToWheel('DOMMouseScroll', interactions.callDOMMouseScrollFunctions);
-  listenToTouches(canvas, interactions, handle);
+  listenToTouches(canvas, interactions, handle, rememberWay);
 }
 
 /**
@@ -185,6 +188,7 @@ function listenToTouches(
   canvas: HTMLCanvasElement,
   interactions: InteractionService,
   handle: Record<MouseName, (event: PointerLike) => void>,
+  rememberWay: (move: PointerLike) => void,
 ): void {
   const pairs = [
     ['touchstart', 'mousedown', interactions.callTouchStartFunctions],
@@ -210,6 +214,7 @@ function listenToTouches(
         }
         if (touches.length === 0 || (changedTouches.length === 1 && touches.length !== 2)) {
           const pointer = toPointer(mouseName, event, countTaps(event));
+          if (mouseName === 'mousemove') rememberWay(pointer);
           finger.take(pointer, () => handle[mouseName](pointer));
         } else if (touches.length === 2) {
           if (touchName === 'touchstart') finger.forget();

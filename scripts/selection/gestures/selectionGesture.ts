@@ -7,6 +7,7 @@ import type {
   PointerLike,
 } from '../../scene/pointer/interactionService';
 import { offsetOf } from '../../scene/pointer/pointerOffset';
+import { wayOf } from '../../scene/pointer/pointerWay';
 import type { RegionPickingModeName } from '../../tools/regionPickingModes';
 import { ClickPreferences } from '../clickPreferences';
 import { type Corners, hasExtent } from '../frustumSelectionService';
@@ -201,10 +202,13 @@ export abstract class SelectionGesture {
   }
 
   #follow(event: PointerLike, context: InteractionExecutionContext): void {
-    const point = Services.mainService.getViewport().clampWithActiveView(offsetOf(Services.uiHelper, event));
+    const viewport = Services.mainService.getViewport();
+    for (const move of wayOf(event)) {
+      this.points.push(viewport.clampWithActiveView(offsetOf(Services.uiHelper, move)));
+    }
+    const { x: currentX, y: currentY } = this.points[this.points.length - 1];
     const interaction = context.getCurrentInteraction();
-    if (interaction) Object.assign(interaction, { currentX: point.x, currentY: point.y });
-    this.points.push(point);
+    if (interaction) Object.assign(interaction, { currentX, currentY });
     this.drawStroke();
     context.skipLayersFlow();
   }

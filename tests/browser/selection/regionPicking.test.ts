@@ -457,6 +457,29 @@ test('a marquee takes objects that it holds, or to the left those that it touche
   await expectSelected('cube1');
 });
 
+test('a lasso goes where the hand went, though the page is busy meanwhile', async () => {
+  await setScene(page, { at: [0, 80, 0] });
+  await lookFromAbove();
+  const [start, ...way] = await showPoints(page, [
+    [-90, 130, -90],
+    [90, 130, -90],
+    [90, 130, 90],
+    [-90, 130, 90],
+    [-90, 130, -90],
+  ]);
+  await page.click('#selectionLassoIcon');
+  await page.mouse.move(...start);
+  await page.mouse.down();
+  const isOver = page.evaluate(() => {
+    const end = performance.now() + 300;
+    while (performance.now() < end);
+  });
+  await Promise.all([isOver, ...way.map((place) => page.mouse.move(...place))]);
+  await page.mouse.up();
+  await page.click('#selectionLassoIcon');
+  await expectSelected('cube0');
+});
+
 test('a hot key right after a marquee is for what that takes', async () => {
   await setScene(page, { at: [-80, 80, 0] }, { at: [80, 80, 0] });
   await lookFromAbove();
