@@ -35,7 +35,6 @@ class ModeWidget {
   #counts = readCounts([]);
 
   refreshCounts(): void {
-    switchGesturesOff();
     this.#counts = countScene();
     this.showCounts(this.#counts);
   }
@@ -126,6 +125,12 @@ Services.behaviorsManager.registerBehavior('selectionCubeBehavior', {
       if (!model.marqueeSelection.isActive && !model.lassoSelection.isActive) widget.showHint();
     };
     templates.bindMarkup(section, model);
+    // Told later, it would switch off a marquee or lasso that the user has switched on since.
+    const instantSubscriber = events.getSubscriber(`${subscriber.id}#instant`).useInstantPipeline();
+    events.Central.SelectedObjectsLengthChanged.subscribe(instantSubscriber, switchGesturesOff);
+    events.File.Scene.RefreshSceneGraph.subscribe(instantSubscriber, switchGesturesOff);
+    events.Transformation.ObjectTransformationCompleted.subscribe(instantSubscriber, switchGesturesOff);
+    events.Central.RegionSelectionChanged.subscribe(instantSubscriber, switchGesturesOff);
     events.Central.SelectedObjectsLengthChanged.subscribe(subscriber, () => {
       refresh();
       widget.followTools();
