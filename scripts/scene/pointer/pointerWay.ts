@@ -1,17 +1,18 @@
 import type { PointerLike } from './interactionService';
 
-/** The browser's other event of the same move, which knows more of it. */
-const twins = new WeakMap<PointerLike, PointerEvent>();
+/** The places that the browser has joined into one move. */
+const ways = new WeakMap<PointerLike, readonly PointerLike[]>();
 
 /** Answers what is to be called with each move on the canvas, before it is handled. */
 export function watchWay(canvas: HTMLCanvasElement): (move: PointerLike) => void {
-  let latest: PointerEvent | undefined;
+  let way: readonly PointerLike[] = [];
+  // Comes just before the browser's other event of the same move. Asked for later, Firefox has lost the places.
   canvas.addEventListener('pointermove', (event) => {
-    latest = event;
+    way = event.getCoalescedEvents();
   });
   return (move) => {
-    if (latest) twins.set(move, latest);
-    latest = undefined;
+    ways.set(move, way);
+    way = [];
   };
 }
 
@@ -19,7 +20,4 @@ export function watchWay(canvas: HTMLCanvasElement): (move: PointerLike) => void
  * The places that the pointer has passed, up to this one. Browsers tell a frame's moves as one, and with a large model
  * the whole way of a quick hand fits into a frame.
  */
-export const wayOf = (move: PointerLike): PointerLike[] => [
-  ...(twins.get(move)?.getCoalescedEvents().slice(0, -1) ?? []),
-  move,
-];
+export const wayOf = (move: PointerLike): PointerLike[] => [...(ways.get(move)?.slice(0, -1) ?? []), move];
