@@ -95,6 +95,20 @@ test('a macro that can not be loaded does not stay chosen, where saving would ov
   ]);
 });
 
+test('a macro that is chosen while another is being saved stays chosen, where saving would overwrite that', async () => {
+  store('cloud', 'low', { height: 3 });
+  const panel = await open();
+  if (!panel) throw new Error('no macros');
+  Object.assign(panel.macro, { name: 'tall', height: 9 });
+  vi.spyOn(collection, 'addNewItem').mockImplementationOnce(async (content = {}, name = '') => {
+    await panel.selectMacro({ value: 'cloud/low' });
+    return store('cloud', name, content);
+  });
+  await panel.saveMacro();
+  await panel.saveMacro();
+  expect([panel.selectedMacro, stored.get('cloud/tall')?.content]).toEqual(['cloud/low', { height: 9 }]);
+});
+
 test('a failing move keeps the macro, and lets the user go on', async () => {
   store('local', 'old', { height: 3 });
   vi.spyOn(collection, 'addNewItem').mockRejectedValueOnce(new Error('The account is full'));

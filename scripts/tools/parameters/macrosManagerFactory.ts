@@ -208,6 +208,12 @@ class MacrosManager<ToolMacro extends Macro> {
     this.#model.selectedMacro = selected;
   }
 
+  /** Whoever has chosen another macro meanwhile goes on with that: the next Save or Delete would take this one. */
+  #listSaved(macro: ToolMacro, token: DataItemToken): Promise<void> {
+    macro.token = token;
+    return this.#reload(this.#model.macro === macro ? token.toString() : this.#model.selectedMacro);
+  }
+
   #tokenOf = (value: string): DataItemToken => Services.defaultStorageService.resolveDataLinkAsToken(value);
 
   #isLoadingRefused(): boolean {
@@ -253,7 +259,7 @@ class MacrosManager<ToolMacro extends Macro> {
     try {
       const name = isNew ? await this.#addNew() : await this.#update();
       model._isNew = false;
-      model.canDeleteMacro = true;
+      model.canDeleteMacro = model.selectedMacro !== NONE;
       notifications().success(text(isNew ? 'messages/macros/savedNew' : 'messages/macros/saved', { name }));
     } catch (error) {
       globalThis.reportAppError(error);
@@ -268,8 +274,7 @@ class MacrosManager<ToolMacro extends Macro> {
     macro.name = macro.name.trim() || suggestName();
     const item = await this.#collection.addNewItem(this.#codec.packMacro(macro), macro.name, 'cloud');
     macro.name = String(item.content['name'] ?? item.name);
-    macro.token = item.token;
-    await this.#reload(item.token.toString());
+    await this.#listSaved(macro, item.token);
     return macro.name;
   }
 
@@ -280,8 +285,7 @@ class MacrosManager<ToolMacro extends Macro> {
       macro.name.trim() || (loadedMacros.find(({ value }) => value === selectedMacro)?.label ?? suggestName());
     const item = await this.#collection.updateItemByToken(token, this.#codec.packMacro(macro), macro.name);
     macro.name = item.name;
-    macro.token = item.token;
-    await this.#reload(selectedMacro);
+    await this.#listSaved(macro, item.token);
     return item.name;
   }
 
