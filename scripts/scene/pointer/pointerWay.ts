@@ -8,7 +8,8 @@ export function watchWay(canvas: HTMLCanvasElement): (move: PointerLike) => void
   let way: readonly PointerLike[] = [];
   // Comes just before the browser's other event of the same move. Asked for later, Firefox has lost the places.
   canvas.addEventListener('pointermove', (event) => {
-    way = event.getCoalescedEvents();
+    // Safari has had it since 18.2.
+    way = event.getCoalescedEvents?.() ?? [];
   });
   return (move) => {
     ways.set(move, way);
