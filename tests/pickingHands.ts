@@ -136,6 +136,16 @@ export const countPicked = (page: Page): Promise<Record<string, number>> =>
     return Object.fromEntries(lists.filter(([, ids]) => ids.length > 0).map(([kind, ids]) => [kind, ids.length]));
   });
 
+/** The names of the selected objects, in the order of the alphabet. */
+export const readSelected = (page: Page): Promise<string> =>
+  page.evaluate(() =>
+    Corvane.Services.threejsService
+      .getSelectedObjects()
+      .map(({ name }) => name)
+      .sort()
+      .join(),
+  );
+
 interface Shape {
   kind?: string;
   at?: WorldPoint;
