@@ -9,6 +9,7 @@ import { PhongMaterial } from '../../kernel/materials/meshMaterials';
 import { extrudeWholeMeshManifold } from '../../kernel/mesh/layers/thickness';
 import { SphereGeometry } from '../../kernel/shapes/sphere';
 import { joinObjects } from '../../scripts/edit/objectJoining';
+import '../../scripts/scene/objects/objectAttributesService';
 import { makeProfile, type Point, ring } from '../kernel/profiles';
 import { makeCubeObject, prepareGeometry } from '../kernel/quadCube';
 import { bench } from './figures';
