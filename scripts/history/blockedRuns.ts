@@ -1,5 +1,5 @@
-import { changeScene } from '../core/sceneChanges';
 import { Services } from '../core/services';
+import { changeScene } from '../core/turns';
 
 /** Most steps are done before a dialog could open; opening one for each would swallow the next key. */
 const QUIET_TIME = 150;

@@ -1,8 +1,8 @@
 import { watchChanges } from '../../kernel/geometry/changeWatch';
 import type { Mesh } from '../../kernel/geometry/contracts';
 import { equipWithRpc, type RpcEnd } from '../core/network/RPC';
-import { changeScene } from '../core/sceneChanges';
 import { Services } from '../core/services';
+import { changeScene } from '../core/turns';
 import { tellFailure } from '../tools/longWork';
 import { type Corners, orderCorners } from './frustumSelectionService';
 import { PickingScene } from './gestures/pickingScene';

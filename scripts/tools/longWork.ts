@@ -1,7 +1,7 @@
 import { openSite } from '../core/desktop';
-import { changeScene, dropWaiting } from '../core/sceneChanges';
 import { Services } from '../core/services';
 import { reasonOf, text } from '../core/texts';
+import { changeScene, leaveOutWaiting } from '../core/turns';
 import type { LongOperationState } from '../ui/dialogs/longOperationState';
 import { showToast } from '../ui/widgets/toasts';
 import { estimateTimeLeft } from './timeLeft';
@@ -188,7 +188,7 @@ async function runWork<Result>(work: LongWork<Result>): Promise<Result> {
     if (isCancel && work.signal?.aborted) throw false;
     if (isCancel) notifications.info(readText(cancelText, values));
     else tellFailure(error, work);
-    dropWaiting();
+    leaveOutWaiting();
     throw isCancel ? false : error;
   }
 }

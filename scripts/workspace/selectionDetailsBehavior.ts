@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
 import { LEAST_LENGTH } from '../../kernel/base/numbers';
 import type { PlainPoint } from '../../kernel/geometry/contracts';
-import { areEarlierChangesMade, isAnythingAhead } from '../core/sceneChanges';
 import { Services } from '../core/services';
+import { inTurn } from '../core/turns';
 import { isTutorialAtWork } from '../tools/tutorialGate';
 import {
   AXES,
@@ -61,18 +61,14 @@ class DetailsRow {
     Services.commandsManager.tryUseCommand(command, 'positionSizePanel');
   };
 
+  /** What is typed right after a copy is meant for that; the other fields are as they are then. */
   axisValuesChanged = (typed: Typed): void => {
-    if (isAnythingAhead()) void this.#applyInTurn(typed);
-    else this.#apply(typed);
-  };
-
-  /** What is typed right after a copy is meant for that, and must not be taken back by an undo before it. */
-  async #applyInTurn(typed: Typed): Promise<void> {
     const changed = AXES.filter((id) => typed[id].value !== this.axisData[id].value);
-    const areMade = await areEarlierChangesMade();
-    if (!areMade || !Services.threejsService.isObjectSelected()) return;
-    this.#apply({ ...this.axisData, ...Object.fromEntries(changed.map((id) => [id, typed[id]])) });
-  }
+    void inTurn(() => {
+      if (!Services.threejsService.isObjectSelected()) return;
+      this.#apply({ ...this.axisData, ...Object.fromEntries(changed.map((id) => [id, typed[id]])) });
+    });
+  };
 
   /** Works on the plain box of the selection, whatever the tool in use has set. */
   #apply(typed: Typed): void {

@@ -11,9 +11,9 @@ import { isProfile, SketchDrawing } from '../../../kernel/drawing/sketchDrawing'
 import type { ProfileGeometry, SceneObject } from '../../../kernel/geometry/contracts';
 import type { Profile } from '../../../kernel/geometry/profile';
 import { centerPlacedObject } from '../../../kernel/mesh/placement/baking';
-import { changeScene } from '../../core/sceneChanges';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
+import { changeScene } from '../../core/turns';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
 import { tellFailure } from '../../tools/longWork';
 import type { TutorialSnapshot } from '../../tutorials/tutorialRecordService';

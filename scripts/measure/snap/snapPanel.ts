@@ -2,9 +2,9 @@ import { Vector3 } from 'three';
 import { isClick } from '../../../kernel/base/clicks';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
-import { isSceneChanging } from '../../core/sceneChanges';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
+import { isSceneChanging } from '../../core/turns';
 import type { InteractionFilterContext, PointerLike } from '../../scene/pointer/interactionService';
 import {
   borrowPreviewHelper,

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { changeScene } from '../../core/sceneChanges';
 import { Services } from '../../core/services';
+import { changeScene } from '../../core/turns';
 import '../../core/eventManagerService';
 import '../../ui/uiHelper';
 import './interactionService';

@@ -1,4 +1,4 @@
-import { areEarlierChangesMade, isAnythingAhead } from '../../core/sceneChanges';
+import { inTurn } from '../../core/turns';
 import type { InteractionEventName } from './interactionService';
 
 const BEGINNINGS: readonly InteractionEventName[] = ['mousedown', 'dblclick', 'touchstart'];
@@ -10,14 +10,21 @@ const BEGINNINGS: readonly InteractionEventName[] = ['mousedown', 'dblclick', 't
 export function createGestureGate(): (name: InteractionEventName, dispatch: () => void) => void {
   let latest: (() => void)[] | undefined;
   return (name, dispatch) => {
-    if (BEGINNINGS.includes(name) && isAnythingAhead()) {
-      const gesture = [dispatch];
-      latest = gesture;
-      void areEarlierChangesMade().then((areMade) => {
-        if (latest === gesture) latest = undefined;
-        if (areMade) for (const event of gesture) event();
-      });
-    } else if (latest) latest.push(dispatch);
-    else dispatch();
+    if (!BEGINNINGS.includes(name)) {
+      if (latest) latest.push(dispatch);
+      else dispatch();
+      return;
+    }
+    const gesture = [dispatch];
+    latest = gesture;
+    const release = () => {
+      if (latest === gesture) latest = undefined;
+    };
+    const turn = inTurn(() => {
+      release();
+      for (const event of gesture) event();
+    });
+    // Also when it was left out.
+    if (turn) void turn.then(release);
   };
 }

@@ -1,4 +1,4 @@
-import { changeScene } from '../../core/sceneChanges';
+import { changeScene } from '../../core/turns';
 import { removeDrawingOf } from '../../scene/objects/storedDrawings';
 import type { Tool } from '../tool';
 import type { PendingWork } from '../toolImplementation';

@@ -1,8 +1,8 @@
 import { Vector3 } from 'three';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
-import { changeScene } from '../../core/sceneChanges';
 import { Services } from '../../core/services';
+import { changeScene } from '../../core/turns';
 import type { DragDescription } from '../toolbars/definitions';
 import { hideToasts, isOnToast } from '../widgets/toasts';
 
