@@ -8,15 +8,15 @@ import { packRelease, type ReleasePlatform } from './packRelease';
 
 test('a package holds the program with signed hashes, and one manifest announces all platforms of a version', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'corvane-release-'));
-  const applicationFolder = path.join(folder, 'program');
+  const installedFolder = path.join(folder, 'program');
   const outputFolder = path.join(folder, 'updates');
-  mkdirSync(path.join(applicationFolder, 'src'), { recursive: true });
+  mkdirSync(path.join(installedFolder, 'src'), { recursive: true });
   const program = Buffer.alloc(200_000, 'corvane ');
-  writeFileSync(path.join(applicationFolder, 'src/main.js'), program);
+  writeFileSync(path.join(installedFolder, 'src/main.js'), program);
   const { privateKey, publicKey } = generateKeyPairSync('ed25519');
   const pack = (platform: ReleasePlatform, version: string) =>
     packRelease({
-      applicationFolder,
+      installedFolder,
       platform,
       version,
       mode: 'local',
