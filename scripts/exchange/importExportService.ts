@@ -3,6 +3,7 @@ import { LOAD_OBJECTS_BUTTON } from '../../kernel/tutorial/embeddedFiles';
 import { CONVERTIBLE_ENDINGS } from '../../libs/assimp/formats';
 import { Services } from '../core/services';
 import { reasonOf, text } from '../core/texts';
+import { inTurn } from '../core/turns';
 import { mayBringInObjects } from '../selection/selectionQuestions';
 import { chooseAndExport, exportSelected } from './exportRun';
 import { type ImportBatch, runBatch } from './importBatch';
@@ -42,7 +43,7 @@ function waitOrCancel(work: Promise<void>, { progress }: ImportBatch, tellCancel
   });
 }
 
-async function importFiles(approach: unknown, files: readonly File[], isPicked: boolean): Promise<void> {
+async function bringInFiles(approach: unknown, files: readonly File[], isPicked: boolean): Promise<void> {
   if (!(await mayBringInObjects())) return;
   const { blockingService, tutorialRecordService } = Services;
   const cancellable = !tutorialRecordService.getTutorialRecordingStatus();
@@ -76,6 +77,8 @@ async function importFiles(approach: unknown, files: readonly File[], isPicked: 
     progress.markAsCanceled(reasonOf(error));
   }
 }
+
+const importFiles: typeof bringInFiles = async (...request) => inTurn(() => bringInFiles(...request));
 
 function pickFiles(approach: unknown): void {
   const picker = document.createElement('input');

@@ -1,5 +1,5 @@
 import { Services } from '../core/services';
-import { changeScene } from '../core/turns';
+import { changeScene, leaveOutWaiting } from '../core/turns';
 
 /** Most steps are done before a dialog could open; opening one for each would swallow the next key. */
 const QUIET_TIME = 150;
@@ -44,7 +44,10 @@ export async function runBlocked<Result>(
   try {
     return await changeScene(run);
   } catch (error) {
-    if (error !== null) Services.notificationsManager.error(failure, undefined, true);
+    if (error !== null) {
+      Services.notificationsManager.error(failure, undefined, true);
+      leaveOutWaiting();
+    }
     throw error;
   } finally {
     finish();

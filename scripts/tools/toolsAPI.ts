@@ -137,6 +137,8 @@ export interface ToolSwitching {
   toggleTool(typeId: string, toolId: string): Promise<unknown>;
   activateObjectsSelection(): Promise<unknown>;
   activateLastTool(flag?: boolean): Promise<unknown>;
+  /** For whoever asks for another tool: one that only computes what it shows gives way at once. */
+  changeToolInTurn<Result>(change: () => Result): Result | Promise<Awaited<Result> | undefined>;
   /** While one tool gives way to another, which may still have to be loaded, none is active. */
   getRunningSwitch(): Promise<unknown> | undefined;
   applyToolInstantly(toolOrTypeId: Tool | string, toolId?: string, args?: readonly unknown[]): Promise<unknown>;

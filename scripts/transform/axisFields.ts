@@ -125,17 +125,19 @@ export function showWhatHolds(fields: AxisFields): void {
   for (const id of AXES) fields[id].externalChangeHappened.call(undefined);
 }
 
+export type TypedAxes = Partial<Readonly<Record<AxisId, { value: number }>>>;
+
+/** The fields that were typed into: by the turn of these an undo may have changed the others. */
+export const pickTyped = (fields: AxisFields, typed: Required<TypedAxes>): TypedAxes =>
+  Object.fromEntries(AXES.filter((id) => typed[id].value !== fields[id].value).map((id) => [id, typed[id]]));
+
 /** What was typed, in millimetres or degrees; a field that shows what it showed before keeps its exact value. */
-export function readValues(
-  fields: AxisFields,
-  typed: Readonly<Record<AxisId, { value: number }>>,
-  exact: PlainPoint,
-  unit: ShownUnit,
-): PlainPoint {
+export function readValues(fields: AxisFields, typed: TypedAxes, exact: PlainPoint, unit: ShownUnit): PlainPoint {
   const values = { x: exact.x, y: exact.y, z: exact.z };
   for (const id of AXES) {
-    const { value } = typed[id];
-    if (value === fields[id].value || !fields[id].visibility || !Number.isFinite(value)) continue;
+    const value = typed[id]?.value;
+    if (value === undefined || value === fields[id].value) continue;
+    if (!fields[id].visibility || !Number.isFinite(value)) continue;
     values[id] = unit.round(unit.read(Math.min(value, LARGEST[unit.name])));
   }
   return values;

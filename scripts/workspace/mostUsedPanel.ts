@@ -26,7 +26,8 @@ function describeTool(tool: Tool) {
     isEnabled,
     tooltipText: isEnabled ? name : localizationService.tryResolveTemplateString(blocked, { toolName: name }),
     click() {
-      if (toolsAPI.canActivateTool(tool)) toolsAPI.activateTool(tool, undefined, true).catch(globalThis.reportAppError);
+      const open = () => toolsAPI.canActivateTool(tool) && toolsAPI.activateTool(tool, undefined, true);
+      Promise.resolve(toolsAPI.changeToolInTurn(open)).catch(globalThis.reportAppError);
     },
   };
 }

@@ -1,5 +1,6 @@
 import { Services } from '../core/services';
 import { text, warn } from '../core/texts';
+import { inTurn } from '../core/turns';
 
 interface ObjectOption {
   name: string;
@@ -36,7 +37,7 @@ export function makeObjectOptions(refreshList: () => void): ObjectOption[] {
     buttonId,
     isHightlightedByTutorial: false,
     tooltip: text(tooltip),
-    click,
+    click: () => void inTurn(click),
   });
   const lock = withSelection(() => {
     if (Services.toolsAPI.complexTransform.tryGetTool()) {

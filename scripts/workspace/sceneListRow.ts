@@ -204,9 +204,14 @@ export class SceneListRow {
     currentTarget?.dispatchEvent(new Event('blockNextActivation'));
   };
 
-  readonly changeName = (): void => {
-    const { tutorialModeService: player, threejsService, usageMonitor, eventManagerService } = Services;
+  readonly changeName = async (): Promise<void> => {
     const { name } = this;
+    await inTurn(() => this.#catchUp() && this.rename(name));
+    this.#catchUp();
+  };
+
+  rename(name: string): void {
+    const { tutorialModeService: player, threejsService, usageMonitor, eventManagerService } = Services;
     const isPlaying = player.isTutorialMode();
     if (isPlaying && !player.canObjectBeRenamed(this.uuid)) warn('messages/tutorials/objectRenameBlockedByTutorial');
     if (isPlaying && !isNameAskedByTutorial(this.uuid, name)) {
@@ -222,7 +227,7 @@ export class SceneListRow {
     this.name = name;
     this.oldName = name;
     eventManagerService.objectTransformationCompleted();
-  };
+  }
 
   readonly onDoubleclick = async (): Promise<void> => {
     const { toolsAPI, dragAndDropService, tutorialModeService: player } = Services;

@@ -1,6 +1,7 @@
 import { Services } from '../core/services';
 import type { SimpleEvent } from '../core/simpleEvent';
 import { text } from '../core/texts';
+import { inTurn, isAnythingAhead, whenAtRest } from '../core/turns';
 import { holdOnTrial } from '../ui/trialEdits';
 import { type ColorChangeData, ColorPicker } from '../ui/widgets/colorPicker';
 import { readTold } from '../ui/widgets/controlEvent';
@@ -134,11 +135,11 @@ class SelectionLook {
     this.#swatch.addEventListener('showPicker', () => {
       this.#isSaved = false;
       this.#releaseTrial = holdOnTrial(this.#picker);
-      Services.coloringService.storeInitialState(true);
+      void inTurn(() => Services.coloringService.storeInitialState(true));
     });
     this.#swatch.addEventListener('changeColor', () => {
       clearTimeout(this.#timer);
-      this.#timer = setTimeout(() => this.#apply(), APPLY_DELAY);
+      this.#timer = setTimeout(() => void inTurn(() => this.#apply(this.#picker.getValue())), APPLY_DELAY);
     });
     this.#swatch.addEventListener('hidePicker', () => this.#close());
     for (const [name, isOn] of [
@@ -149,9 +150,14 @@ class SelectionLook {
         Services.objectSelectionService.isColorPickerEnabled(isOn, isDrawing()),
       );
     }
-    this.#section.addEventListener('slider:stop', (event) => this.#changeOpacity(readTold(event, 'value')));
+    const changeOpacity = async (typed: unknown) => {
+      await inTurn(() => this.#changeOpacity(Number(typed)));
+      // It may have failed, or have been left out.
+      this.refreshOpacity();
+    };
+    this.#section.addEventListener('slider:stop', (event) => changeOpacity(readTold(event, 'value')));
     this.#section.querySelector('#selection-opacity')?.addEventListener('change', (event) => {
-      this.#changeOpacity(readTold(event, 'value') ?? this.model.opacity.value);
+      void changeOpacity(readTold(event, 'value') ?? this.model.opacity.value);
     });
   }
 
@@ -161,9 +167,7 @@ class SelectionLook {
     this.#swatch.style.backgroundColor = color === NO_COLOR ? '' : color;
   }
 
-  #apply(): void {
-    clearTimeout(this.#timer);
-    const color = this.#picker.getValue();
+  #apply(color: string): void {
     if (color === this.#pickedColor) return;
     const { coloringService } = Services;
     if (isAnythingSelected()) coloringService.setSelectionColor(color);
@@ -173,9 +177,12 @@ class SelectionLook {
   }
 
   #save(color: string, change: ColorChangeData, buttonId: string): void {
-    this.#apply();
+    clearTimeout(this.#timer);
     this.#isSaved = true;
-    Services.coloringService.finalizeColorChanges(color, change, buttonId).catch(globalThis.reportAppError);
+    void inTurn(() => {
+      this.#apply(color);
+      Services.coloringService.finalizeColorChanges(color, change, buttonId).catch(globalThis.reportAppError);
+    });
     Services.usageMonitor.appFeatureUsed('colorPicker', true, 'picker', 'save');
   }
 
@@ -184,14 +191,20 @@ class SelectionLook {
     this.#releaseTrial?.();
     clearTimeout(this.#timer);
     Services.usageMonitor.panelHidden('colorPicker');
-    if (!this.#isSaved) Services.coloringService.revertSelectionColor();
-    this.#show(Services.coloringService.getSelectionColor(true));
+    const { coloringService } = Services;
+    const isSaved = this.#isSaved;
+    const end = () => {
+      if (!isSaved) coloringService.revertSelectionColor();
+      this.#show(coloringService.getSelectionColor(true));
+    };
+    // What was tried goes back also where all that waits is left out.
+    if (isAnythingAhead()) void whenAtRest().then(end);
+    else end();
   }
 
-  #changeOpacity(typed: unknown): void {
-    const value = Number(typed);
+  #changeOpacity(value: number): Promise<void> | undefined {
     if (!isAnythingSelected() || Number.isNaN(value) || Services.coloringService.hasSelectionOpacity(value / 100))
-      return;
+      return undefined;
     const current = readOpacity();
     const { tutorialModeService: player, tutorialRecordService: recorder } = Services;
     const isRecording = recorder.getTutorialRecordingStatus();
@@ -200,17 +213,17 @@ class SelectionLook {
       const asked = player.getAvailableParameters()?.objectOpacity;
       if (!asked || asked.validated) {
         this.model.opacity.value = asked ? Number(asked.value) : current;
-        return;
+        return undefined;
       }
       player.validateParameters({ objectOpacity: value });
     }
-    // A change that fails leaves the objects as they were, and the field has to say so.
-    void Promise.resolve(Services.coloringService.setSelectionOpacity(value / 100)).then(() => this.refreshOpacity());
+    const changing = Services.coloringService.setSelectionOpacity(value / 100);
     Services.usageMonitor.appFeatureUsed('colorPicker.opacity', true, 'textBox');
-    if (!isRecording) return;
+    if (!isRecording) return changing;
     const [changed, before] = [{ objectOpacity: value }, { objectOpacity: current }];
     const label = { objectOpacity: 'Opacity' };
     recorder.recordObjectParameterChanged('editObject', changed, before, label, 'the right side panel');
+    return changing;
   }
 }
 

@@ -8,12 +8,14 @@ import {
   AXES,
   type AxisFields,
   makeAxisField,
+  pickTyped,
   readValues,
   ShownUnit,
   setAvailability,
   setLimits,
   showValues,
   showWhatHolds,
+  type TypedAxes,
 } from '../transform/axisFields';
 import { borrowOptions } from '../transform/exactTransformation';
 import type { AxisId } from '../ui/controls/axisInputs';
@@ -21,7 +23,6 @@ import { letDragsPass } from '../ui/letDragsPass';
 
 const SUBSCRIBER = 'behaviors/selectionDetailsBehavior';
 
-type Typed = Readonly<Record<AxisId, { value: number }>>;
 type Mode = 'move' | 'scale';
 
 /** Where the selection stands by its bottom, or how large it is. */
@@ -62,16 +63,17 @@ class DetailsRow {
   };
 
   /** What is typed right after a copy is meant for that; the other fields are as they are then. */
-  axisValuesChanged = (typed: Typed): void => {
-    const changed = AXES.filter((id) => typed[id].value !== this.axisData[id].value);
-    void inTurn(() => {
-      if (!Services.threejsService.isObjectSelected()) return;
-      this.#apply({ ...this.axisData, ...Object.fromEntries(changed.map((id) => [id, typed[id]])) });
-    });
+  axisValuesChanged = async (typed: Required<TypedAxes>): Promise<void> => {
+    const changed = pickTyped(this.axisData, typed);
+    const { isObjectSelected } = Services.threejsService;
+    await inTurn(() => isObjectSelected() && this.#apply(changed));
+    if (!isObjectSelected()) return;
+    this.refresh();
+    showWhatHolds(this.axisData);
   };
 
   /** Works on the plain box of the selection, whatever the tool in use has set. */
-  #apply(typed: Typed): void {
+  #apply(typed: TypedAxes): void {
     const current = readSelection(this.#mode);
     const values = readValues(this.axisData, typed, current, new ShownUnit(this.#mode));
     if (AXES.every((id) => values[id] === current[id])) return;
@@ -86,8 +88,6 @@ class DetailsRow {
       mainService.updateHolder();
     }
     eventManagerService.objectTransformedFromDetailsPanel();
-    this.refresh();
-    showWhatHolds(this.axisData);
   }
 }
 

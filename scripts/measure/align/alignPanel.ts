@@ -3,6 +3,7 @@ import { GEOM_TOLERANCE } from '../../../kernel/base/constants';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
+import { inTurn } from '../../core/turns';
 import type { Tool } from '../../tools/tool';
 import { isTutorialAtWork, isTutorialPlaying, performGated } from '../../tools/tutorialGate';
 import { followTutorial, isAwaited, type TutorialFollower, type TutorialPanel } from '../../tools/tutorialSettings';
@@ -10,11 +11,13 @@ import {
   AXES,
   type AxisFields,
   makeAxisField,
+  pickTyped,
   readValues,
   ShownUnit,
   setLimits,
   showValues,
   showWhatHolds,
+  type TypedAxes,
 } from '../../transform/axisFields';
 import type { ExpectedParameters } from '../../tutorials/tutorialModeService';
 import type { AxisValues } from '../../ui/controls/axisInputs';
@@ -68,7 +71,7 @@ export class AlignPanel extends ElementChoice implements TutorialPanel {
   isAngle = false;
   isPlane = false;
 
-  readonly place = new BoxChoice('layer', 'position', (clicked) => this.#alignChanged(clicked));
+  readonly place = new BoxChoice('layer', 'position', (clicked) => void inTurn(() => this.#alignChanged(clicked)));
   references = engine().getAlignReferences();
   reference = 'grid';
   multipleObjectsNow = Services.threejsService.getSelectedObjects().length > 1;
@@ -164,30 +167,32 @@ export class AlignPanel extends ElementChoice implements TutorialPanel {
     this.#switchMode(mode);
   };
 
-  readonly axisValuesChanged = (typed: AxisValues): void => {
+  readonly axisValuesChanged = async (typed: AxisValues): Promise<void> => {
+    const changed = pickTyped(this.axisData, typed);
+    await inTurn(() => this.#takeTyped(changed));
+    showWhatHolds(this.axisData);
+  };
+
+  #takeTyped(typed: TypedAxes): void {
     const unit = new ShownUnit('align');
     const before = this.#findOffset();
     const offset = new Vector3().copy(readValues(this.axisData, typed, before, unit));
-    if (offset.equals(before)) {
-      showWhatHolds(this.axisData);
-      return;
-    }
+    if (offset.equals(before)) return;
     // A lesson compares with what the axes were just now: other settings move them too.
     this.#typed = this.#describeTyped(before);
     this.#tutorial.accept();
     this.#typed = this.#describeTyped(offset);
-    if (!this.#tutorial.check()) {
-      showWhatHolds(this.axisData);
-      return;
-    }
+    if (!this.#tutorial.check()) return;
     this.#takeOffset(offset);
     if (!this.isPosition) return;
     this.#count('axisBoxes');
     this.#record(this.#readFields(), { ...this.stored });
     Object.assign(this.stored, this.#readFields());
-  };
+  }
 
-  readonly referenceChanged = (): void => {
+  readonly referenceChanged = (): void => void inTurn(() => this.#takeReference());
+
+  #takeReference(): void {
     const { reference } = this;
     void performGated({
       isExpected: (player) => player.isObjectReferenceChangeAvailable(),
@@ -201,25 +206,27 @@ export class AlignPanel extends ElementChoice implements TutorialPanel {
     });
     this.#count('referencePick');
     Object.assign(this.stored, { reference: this.reference, ...this.#readFields() });
-  };
+  }
 
   readonly toggleIndividualAlignment = (): void => {
-    if (this.separatedAlignForMultipleObjects) this.#alignSeparately(false);
+    if (this.separatedAlignForMultipleObjects) void inTurn(() => this.#alignSeparately(false));
     else this.enableIndividualAlignment();
   };
 
   readonly enableIndividualAlignment = (): void => {
-    void this.press(
-      'enableIndividualAlignment',
-      () => this.#alignSeparately(true),
-      (recorder) =>
-        recorder.recordPressToolButton(
-          'enableIndividualAlignment',
-          'Merge objects centers',
-          'merge centers of selected objects',
-          CATEGORY,
-        ),
-    );
+    const press = () =>
+      this.press(
+        'enableIndividualAlignment',
+        () => this.#alignSeparately(true),
+        (recorder) =>
+          recorder.recordPressToolButton(
+            'enableIndividualAlignment',
+            'Merge objects centers',
+            'merge centers of selected objects',
+            CATEGORY,
+          ),
+      );
+    void inTurn(press);
   };
 
   readonly optionsChanged = (): void => {
@@ -227,12 +234,13 @@ export class AlignPanel extends ElementChoice implements TutorialPanel {
   };
 
   readonly applyAlign = (): void => {
-    if (!this.canApply || this.isPosition) return;
-    void performGated({
-      isExpected: (player) => player.isButtonPressAvailable('applyAlign'),
-      perform: () => this.#apply(),
-      report: (player) => player.validateButtonPress('applyAlign'),
-    });
+    const apply = () =>
+      performGated({
+        isExpected: (player) => player.isButtonPressAvailable('applyAlign'),
+        perform: () => this.#apply(),
+        report: (player) => player.validateButtonPress('applyAlign'),
+      });
+    void inTurn(() => this.canApply && !this.isPosition && apply());
   };
 
   playReference(kind: 'object' | 'grid', uuid: string): void {

@@ -3,6 +3,7 @@ import type { MoveMode } from '../../../kernel/dimension/typedMoves';
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
+import { inTurn } from '../../core/turns';
 import type { Tool } from '../../tools/tool';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
@@ -166,7 +167,7 @@ Services.addFactory('measurementsToolService', (): MeasurementsToolService => {
       if (isTutorialPlaying()) player().validateToolResume(tool.id);
     },
     pressKey(key) {
-      if (key === 'return') Services.measurementsService.pressEnterHandler();
+      if (key === 'return') void inTurn(() => Services.measurementsService.pressEnterHandler());
     },
     follow(subscriber) {
       const { TutorialActiveStepChanged } = Services.eventManagerService.Tutorial;

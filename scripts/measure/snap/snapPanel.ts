@@ -4,7 +4,7 @@ import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
-import { isSceneChanging } from '../../core/turns';
+import { inTurn, isSceneChanging } from '../../core/turns';
 import type { InteractionFilterContext, PointerLike } from '../../scene/pointer/interactionService';
 import {
   borrowPreviewHelper,
@@ -19,11 +19,13 @@ import {
   AXES,
   type AxisFields,
   makeAxisField,
+  pickTyped,
   readValues,
   ShownUnit,
   setLimits,
   showValues,
   showWhatHolds,
+  type TypedAxes,
 } from '../../transform/axisFields';
 import { warnOutOfScene } from '../../transform/outOfSceneDialog';
 import type { AxisValues } from '../../ui/controls/axisInputs';
@@ -124,17 +126,20 @@ export class SnapPanel implements TutorialPanel {
   readonly submitForm = (event: Event): void => event.preventDefault();
   readonly closeCallback = (): Promise<void> => leaveTool(this.tool, 'Snap');
 
-  readonly offsetChanged = (typed: AxisValues): void => {
+  readonly offsetChanged = async (typed: AxisValues): Promise<void> => {
+    const changed = pickTyped(this.offsetData, typed);
+    await inTurn(() => this.#takeTyped(changed));
+    showWhatHolds(this.offsetData);
+  };
+
+  #takeTyped(typed: TypedAxes): void {
     const { offset } = this.#origin;
     const wanted = new Vector3().copy(readValues(this.offsetData, typed, offset, new ShownUnit('snap')));
     const previous = this.read();
     const { min, max } = this.#origin.readLimits();
     wanted.min(max).max(min);
     const way = wanted.clone().sub(offset);
-    if (way.lengthSq() === 0 || this.#isBusy) {
-      showWhatHolds(this.offsetData);
-      return;
-    }
+    if (way.lengthSq() === 0 || this.#isBusy) return;
     const before = offset.clone();
     offset.copy(wanted);
     const isAccepted = this.#tutorial.check();
@@ -151,7 +156,7 @@ export class SnapPanel implements TutorialPanel {
       const { x, y, z } = this.read();
       if (isDone) this.#record({ x, y, z }, { ...previous }, false);
     });
-  };
+  }
 
   readonly optionsChanged = (): void => {
     if (!this.#tutorial.check()) return;

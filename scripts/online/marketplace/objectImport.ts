@@ -1,6 +1,7 @@
 import type { Mesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
+import { inTurn } from '../../core/turns';
 import { readStlFile, toKernelMesh } from '../../exchange/importedObjects';
 import { fitGrid, placeObjects } from '../../exchange/importPlacement';
 import { mayBringInObjects } from '../../selection/selectionQuestions';
@@ -88,11 +89,13 @@ export async function importObjects(
   session: MarketplaceSession,
   entries: readonly MarketplaceFileEntry[],
 ): Promise<void> {
-  if (!(await mayBringInObjects())) return;
-  await bringIn(session, async () => [...entries], {
-    text: 'marketplace/importing',
-    completionText: 'marketplace/imported',
-    failureText: 'marketplace/importFailed',
+  await inTurn(async () => {
+    if (!(await mayBringInObjects())) return;
+    await bringIn(session, async () => [...entries], {
+      text: 'marketplace/importing',
+      completionText: 'marketplace/imported',
+      failureText: 'marketplace/importFailed',
+    });
   });
 }
 
@@ -111,17 +114,11 @@ async function completeRecord(
   return whole;
 }
 
-/** Brings a model of the marketplace into the scene, and says what its licence allows. */
-export async function loadObject(
+async function bringInObject(
   session: MarketplaceSession,
   object: MarketplaceObject,
   fetchObject: (id: unknown) => Promise<MarketplaceObject>,
 ): Promise<void> {
-  const { notificationsManager } = Services;
-  if (isTutorialAtWork()) {
-    warn('messages/tutorials/importBlockedByTutorial');
-    return;
-  }
   if (!(await mayBringInObjects())) return;
   let licence: UserLicense = {};
   const findFiles = async () => {
@@ -135,8 +132,14 @@ export async function loadObject(
   };
   try {
     await bringIn(session, findFiles, { text: 'marketplace/loadingObject', failureText: 'marketplace/reason' });
-    notificationsManager.warning(chooseLicenceNotice(licence), TIME_TO_READ_LICENCE);
+    Services.notificationsManager.warning(chooseLicenceNotice(licence), TIME_TO_READ_LICENCE);
   } catch {
     // The user has been told, or has cancelled.
   }
+}
+
+/** Brings a model of the marketplace into the scene, and says what its licence allows. */
+export async function loadObject(...request: Parameters<typeof bringInObject>): Promise<void> {
+  if (isTutorialAtWork()) warn('messages/tutorials/importBlockedByTutorial');
+  else await inTurn(() => bringInObject(...request));
 }

@@ -12,6 +12,7 @@ import {
 } from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
+import { inTurn } from '../../core/turns';
 import { isNeededByTool, mayChangeSelection } from '../../tools/heldObjects';
 
 /** What a row shows. */
@@ -97,6 +98,9 @@ function setLocked(objects: readonly SceneObject[], locked: boolean): void {
   });
 }
 
+/** The hidden and the locked have no tick. */
+const canSelect = (isSelectable: boolean): boolean => isSelectable && mayChangeSelection();
+
 /** Builds the rows of the tree. */
 export class TreeRows {
   readonly #state: TreeState;
@@ -140,6 +144,22 @@ export class TreeRows {
     return { id, name, open, hasItems, items: open && hasItems ? makeItems() : [] };
   }
 
+  /**
+   * What is asked for is read at the click, since an undo on its way shows the rows anew; what it concerns is looked up in
+   * turn, and may have gone. The tree follows in any case: a control has shown its change already.
+   */
+  #inTurn<Owner>(row: RowState, find: () => Owner | undefined, act: (owner: Owner, asked: RowState) => void) {
+    return async (): Promise<void> => {
+      const asked = { ...row };
+      await inTurn(() => {
+        this.#objects = Services.threejsService.getAllRealObjects();
+        const owner = find();
+        if (owner) act(owner, asked);
+      });
+      this.#rebuild();
+    };
+  }
+
   #toggle<Key extends string>(owner: Record<Key, boolean>, key: Key): void {
     owner[key] = !owner[key];
     this.#update();
@@ -160,24 +180,20 @@ export class TreeRows {
       visible: own.length === 0 || own.some(({ visible }) => visible),
       locked: own.length > 0 && own.every(({ locked }) => locked),
     };
+    const find = () => this.#listCategory(type);
     return this.#show(owner, state, (row) => ({
       toggleOpen: () => this.#toggle(owner, 'open'),
-      toggleSelection: () => {
-        if (!this.#canSelect(row)) return;
+      toggleSelection: this.#inTurn(row, find, (objects, { selected }) => {
+        if (!canSelect(objects.some(({ visible }) => visible) && !objects.every(({ locked }) => locked))) return;
         clearRegions();
-        if (row.selected) threejsService.selectObjects(this.#listCategory(type));
-        else threejsService.deselectObjects(this.#listCategory(type));
-      },
-      toggleVisibility: () => {
-        visibilityService.setVisibilityForObjects(!row.visible, this.#listCategory(type));
-        this.#rebuild();
-      },
-      toggleLock: () => {
-        setLocked(this.#listCategory(type), !row.locked);
-        this.#rebuild();
-      },
-      toggleIsolate: () => {
-        const objects = this.#listCategory(type);
+        if (selected) threejsService.selectObjects(objects);
+        else threejsService.deselectObjects(objects);
+      }),
+      toggleVisibility: this.#inTurn(row, find, (objects, { visible }) => {
+        visibilityService.setVisibilityForObjects(!visible, objects);
+      }),
+      toggleLock: this.#inTurn(row, find, (objects, { locked }) => setLocked(objects, !locked)),
+      toggleIsolate: this.#inTurn(row, find, (objects) => {
         const others = this.#listCategory(type === 'meshes' ? 'profiles' : 'meshes');
         visibilityService.changeVisibility(this.#objects, () => {
           for (const object of others) threejsService.setVisibility(object, false);
@@ -186,8 +202,7 @@ export class TreeRows {
           threejsService.deselectObjects(others);
           threejsService.selectObjects(objects);
         });
-        this.#rebuild();
-      },
+      }),
     }));
   }
 
@@ -203,37 +218,28 @@ export class TreeRows {
       visible: object.visible,
       locked: object.locked,
     };
+    const find = () => this.#objects.find(({ uuid }) => uuid === object.uuid);
     return this.#show(object, state, (row) => ({
       toggleOpen: () => this.#toggle(object, 'open'),
-      changeName: () => {
-        threejsService.renameObject(object, row.name);
-        row.name = object.name;
-        this.#rebuild();
-      },
-      toggleSelection: () => {
-        if (!this.#canSelect(row)) return;
+      changeName: this.#inTurn(row, find, (found, { name }) => threejsService.renameObject(found, name)),
+      toggleSelection: this.#inTurn(row, find, (found, { selected }) => {
+        if (!canSelect(found.visible && !found.locked)) return;
         clearRegions();
-        if (row.selected) threejsService.selectObjects([object]);
-        else threejsService.deselectObject(object);
-        this.#rebuild();
-      },
-      toggleVisibility: () => {
-        visibilityService.setVisibilityForObjects(!row.visible, [object]);
-        this.#rebuild();
-      },
-      toggleLock: () => {
-        setLocked([object], !row.locked);
-        this.#rebuild();
-      },
-      toggleIsolate: () => {
+        if (selected) threejsService.selectObjects([found]);
+        else threejsService.deselectObject(found);
+      }),
+      toggleVisibility: this.#inTurn(row, find, (found, { visible }) => {
+        visibilityService.setVisibilityForObjects(!visible, [found]);
+      }),
+      toggleLock: this.#inTurn(row, find, (found, { locked }) => setLocked([found], !locked)),
+      toggleIsolate: this.#inTurn(row, find, (found) => {
         visibilityService.changeVisibility(this.#objects, () => {
           clearRegions();
           threejsService.deselectAllObjects();
-          for (const other of this.#objects) threejsService.setVisibility(other, other === object);
-          threejsService.selectObject(object);
+          for (const other of this.#objects) threejsService.setVisibility(other, other === found);
+          threejsService.selectObject(found);
         });
-        this.#rebuild();
-      },
+      }),
     }));
   }
 
@@ -252,24 +258,27 @@ export class TreeRows {
       visible: node._visible,
       locked: node._locked,
     };
+    // An undo may have given the mesh another tree, of the same parts.
+    const find = () => (this.#objects.includes(mesh) ? rootOf(mesh).findPartById(node._ID) : undefined);
     return this.#show(node, state, (row) => ({
       toggleOpen: () => this.#toggle(node, '_open'),
-      changeName: () => {
-        if (row.name === node._name) return;
+      changeName: this.#inTurn(row, find, (part, { name }) => {
+        if (name === part._name) return;
         // The names of parts go with the geometry and its place, which the tool in use or a film gives back.
         if (Services.toolsAPI.complexTransform.chosen()) {
           warn('messages/pleaseFinalizeOrCancelTool');
-          row.name = node._name;
           return;
         }
-        node._name = row.name;
+        part._name = name;
         Services.sceneUpdatesQueue.storeAnew([mesh]);
-      },
-      toggleSelection: () => this.#selectGroup(mesh, node, row),
-      toggleVisibility: () => {
+      }),
+      toggleSelection: this.#inTurn(row, find, (part, { selected }) =>
+        this.#selectGroup(mesh, part, selected === true),
+      ),
+      toggleVisibility: this.#inTurn(row, find, (part, { visible }) => {
         visibilityService.changeVisibility([mesh], () => {
-          showNode(node, !node._visible);
-          releaseParts(mesh, node);
+          showNode(part, !visible);
+          releaseParts(mesh, part);
           mesh.drawParts();
           Services.mainService.getTransformations().updateVertexVisualization();
           // The mesh is as visible as the top of its tree.
@@ -277,31 +286,28 @@ export class TreeRows {
           if (!_visible) threejsService.deselectObject(mesh);
           threejsService.setVisibility(mesh, _visible, true);
         });
-        this.#rebuild();
-      },
-      toggleLock: () => {
+      }),
+      toggleLock: this.#inTurn(row, find, (part, { locked }) => {
         changeLocks([mesh], () => {
-          lockNode(node, !node._locked);
-          releaseParts(mesh, node);
+          lockNode(part, !locked);
+          releaseParts(mesh, part);
           const { _locked } = rootOf(mesh);
           if (_locked) threejsService.deselectObject(mesh);
           threejsService.setLocked(mesh, _locked, true);
         });
-        this.#rebuild();
-      },
-      toggleIsolate: () => this.#isolateGroup(mesh, node),
+      }),
+      toggleIsolate: this.#inTurn(row, find, (part) => this.#isolateGroup(mesh, part)),
     }));
   }
 
-  #selectGroup(mesh: Mesh, node: Group, row: RowState): void {
-    if (!this.#canSelect(row, freePartIdsOf(node).length > 0)) return;
-    if (!row.selected) {
+  #selectGroup(mesh: Mesh, node: Group, selected: boolean): void {
+    if (!canSelect(freePartIdsOf(node).length > 0)) return;
+    if (!selected) {
       this.#setGroupSelected(mesh, node, false);
       return;
     }
     Services.regionSelectionService.trySetPickingMode('findPart', true, undefined, (isSwitched) => {
       if (isSwitched) this.#setGroupSelected(mesh, node, true);
-      else row.selected = false;
     });
   }
 
@@ -327,13 +333,5 @@ export class TreeRows {
       threejsService.selectObject(mesh);
       partSelectionService.selectParts(mesh, partIdsOf(node));
     });
-    this.#rebuild();
-  }
-
-  /** What can't be selected or deselected now gets its tick back as it was; the hidden and the locked have none. */
-  #canSelect(row: RowState, isSelectable = row.visible && !row.locked): boolean {
-    if (isSelectable && mayChangeSelection()) return true;
-    row.selected = isSelectable && !row.selected;
-    return false;
   }
 }

@@ -3,6 +3,7 @@ import type { AvailableAxes, HandleSet } from '../../../kernel/gizmos/handles/ha
 import type { MoveMode } from '../../../kernel/gizmos/handles/moveGizmos';
 import type { ScaleMode } from '../../../kernel/gizmos/handles/scaleGizmos';
 import { Services } from '../../core/services';
+import { inTurn } from '../../core/turns';
 import type { Tool } from '../../tools/tool';
 import { isTutorialAtWork, isTutorialRecorded } from '../../tools/tutorialGate';
 import type { AxisId } from '../../ui/controls/axisInputs';
@@ -10,12 +11,14 @@ import {
   AXES,
   type AxisFields,
   makeAxisField,
+  pickTyped,
   readValues,
   ShownUnit,
   setAvailability,
   setLimits,
   showValues,
   showWhatHolds,
+  type TypedAxes,
 } from '../axisFields';
 import { bendingPlaneNames } from '../bendingPlaneNames';
 import type { TransformationConstraints } from '../constraints';
@@ -33,7 +36,6 @@ import {
   type TaughtPanel,
 } from './panelTutorial';
 
-type Typed = Readonly<Record<AxisId, { value: number }>>;
 /** Options that can not go together. */
 type FrameOption = 'localTransformation' | 'individualTransformation' | 'manualTransformationDirection';
 type Toggle = 'symmetry' | 'dynamicOrigin' | 'proportionScale' | 'localTransformation' | 'individualTransformation';
@@ -80,9 +82,9 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
   constraints = Services.objectTransformationsService.getTransformationConstraints(this.mode);
   readonly = false;
   showAdvancePanel = true;
-  readonly repeating: { text: string; canRepeat: boolean; repeatHoverHint: string; doRepeat: () => Promise<void> };
+  readonly repeating: { text: string; canRepeat: boolean; repeatHoverHint: string; doRepeat: () => unknown };
   readonly centerObjectText: string;
-  readonly centerObject: { centerToolTip: string; center: () => Promise<void> };
+  readonly centerObject: { centerToolTip: string; center: () => unknown };
   readonly bendingPlanes: readonly Choice[];
   bendingPlane: BendingPlane = 'xz';
   symmetry = false;
@@ -117,10 +119,10 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
       text: `${texts.tryResolveString('buttons/repeat')}${keys.getHotkeyTextById('repeatTransformation')}`,
       canRepeat: store.isRepeatLastTransformationAvailableByMode(this.mode),
       repeatHoverHint: Services.hintsManager.getToolHint(tool, 'RepeatHover'),
-      doRepeat: () => Services.transformationsService.repeat(tool),
+      doRepeat: () => inTurn(() => Services.transformationsService.repeat(tool)),
     };
     this.centerObjectText = `${center}${keys.getHotkeyTextById('transformationCenter')}`;
-    this.centerObject = { centerToolTip: center, center: () => Services.transformationsService.center() };
+    this.centerObject = { centerToolTip: center, center: () => inTurn(() => Services.transformationsService.center()) };
     this.bendingPlanes = PLANES.map((value) => ({
       value,
       label: bendingPlaneNames.getName(value),
@@ -208,12 +210,15 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
     setLimits(this.axisData2, relative satisfies TransformationConstraints, this.#changeUnit);
   }
 
-  axisValuesChanged = (typed: Typed): void => {
-    const { _dimensions } = this.set;
-    const values: PlainPoint = readValues(this.#shownFields, typed, _dimensions, this.#unit);
-    if (AXES.some((id) => values[id] !== _dimensions[id]) && areValuesAllowed(this.mode, values, _dimensions)) {
-      this.#applyValues(values);
-    }
+  axisValuesChanged = async (typed: Required<TypedAxes>): Promise<void> => {
+    const changed = pickTyped(this.#shownFields, typed);
+    await inTurn(() => {
+      const { _dimensions } = this.set;
+      const values: PlainPoint = readValues(this.#shownFields, changed, _dimensions, this.#unit);
+      if (AXES.some((id) => values[id] !== _dimensions[id]) && areValuesAllowed(this.mode, values, _dimensions)) {
+        this.#applyValues(values);
+      }
+    });
     this.refresh();
     showWhatHolds(this.#shownFields);
   };

@@ -126,7 +126,7 @@ export const doubleClickRow = ({ objectKey }: StepData<'doubleClickOnObject'>): 
   onRow(objectKey, (row) => row.onDoubleclick());
 
 export const rename = ({ objectKey, newName }: StepData<'objectRename'>): StepAction | undefined =>
-  onRow(objectKey, (row) => Object.assign(row, { name: newName }).changeName());
+  onRow(objectKey, (row) => row.rename(newName));
 
 function readDropPlane({ additionalData }: StepData<'dragToScene'>): IntersectionPlane | undefined {
   const { center, normal, dx, dy } = isRecord(additionalData?.planeData) ? additionalData.planeData : {};
