@@ -14,7 +14,8 @@ const interactions = new Proxy({} as InteractionService, {
 const canvas = document.createElement('canvas');
 document.body.append(canvas);
 // Many laptops have a touch screen, too.
-listenToCanvas(canvas, interactions, { isFirefox: false }, { removeClassBySelector: () => {} });
+const detector = { isFirefox: false, computeMouseWheelPercentage: () => 0 };
+listenToCanvas(canvas, interactions, detector, { removeClassBySelector: () => {} });
 
 /** Where the fingers on the canvas are; one that is lifted was at 3. */
 function touch(name: string, fingers: number[]): void {

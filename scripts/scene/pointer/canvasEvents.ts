@@ -58,7 +58,7 @@ function importDroppedFiles(event: DragEvent): void {
 export function listenToCanvas(
   canvas: HTMLCanvasElement,
   interactions: InteractionService,
-  detector: Pick<BrowserDetector, 'isFirefox'>,
+  detector: Pick<BrowserDetector, 'isFirefox' | 'computeMouseWheelPercentage'>,
   uiHelper: Pick<UIHelper, 'removeClassBySelector'>,
 ): void {
   const handle: Record<MouseName, (event: PointerLike) => void> = {
@@ -111,7 +111,15 @@ export function listenToCanvas(
       { passive: false },
     );
   listenToWheel('mousewheel', interactions.callMouseWheelFunctions);
-  if (detector.isFirefox) listenToWheel('DOMMouseScroll', interactions.callDOMMouseScrollFunctions);
+  if (detector.isFirefox) {
+    listenToWheel('DOMMouseScroll', interactions.callDOMMouseScrollFunctions);
+    // Otherwise Firefox tells by itself how far fingers that go sideways have drifted up or down.
+    canvas.addEventListener(
+      'wheel',
+      (event) => detector.computeMouseWheelPercentage(event) === 0 && event.preventDefault(),
+      { passive: false },
+    );
+  }
   listenToTouches(canvas, interactions, handle, rememberWay);
 }
 
