@@ -2,7 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { makeRandom } from '../../tests/kernel/random';
 import { delay } from './delay';
 import { type ServiceName, Services } from './services';
-import { changeScene, inTurn, isAnythingAhead, isAnythingWaiting, leaveOutWaiting, whenAtRest } from './turns';
+import {
+  changeScene,
+  inTurn,
+  isAnythingAhead,
+  isAnythingWaiting,
+  leaveOutWaiting,
+  makeLine,
+  whenAtRest,
+} from './turns';
 
 const warning = vi.fn();
 for (const [name, service] of Object.entries({
@@ -96,6 +104,27 @@ test('a save takes in what was asked for before it, and counts for nobody as a r
   void inTurn(() => change('late'));
   await saved;
   expect(made).toEqual(['undo', 'saved']);
+});
+
+test('in a line each begins when the caller of the one before has finished, also after a failure and within a change', async () => {
+  const line = makeLine();
+  const run = (name: string, work = () => delay(5)) =>
+    line
+      .run(async () => {
+        make(`${name} begins`);
+        await work();
+      })
+      .then(
+        () => make(`${name} told`),
+        () => make(`${name} failed`),
+      );
+  const all = changeScene(() => Promise.all([run('one', () => Promise.reject(new Error())), run('two'), run('three')]));
+  expect([made, line.isBusy()]).toEqual([['one begins'], true]);
+  await line.whenFree();
+  await all;
+  expect(made).toEqual(['one begins', 'one failed', 'two begins', 'two told', 'three begins', 'three told']);
+  await run('four', async () => {});
+  expect(line.isBusy()).toBe(false);
 });
 
 /** Each act depends on what those before it leave. */

@@ -87,3 +87,40 @@ export function leaveOutWaiting(): void {
   for (const one of leftOut) one.leaveOut?.();
   warn('messages/longWork/restLeftOut');
 }
+
+export interface Line {
+  run<Result>(work: () => Promise<Result>): Promise<Result>;
+  isBusy(): boolean;
+  /** Ends when nobody is in line any more. */
+  whenFree(): Promise<void>;
+}
+
+/**
+ * Lets work of one kind go one after the other, however that before it ends. It is for what runs inside of a change, which
+ * would wait for itself at the door; what runs in the line must not enter it again.
+ */
+export function makeLine(): Line {
+  let inLine = 0;
+  let latest = Promise.resolve();
+  return {
+    async run(work) {
+      const before = latest;
+      let end = () => {};
+      latest = new Promise((resolve) => {
+        end = resolve;
+      });
+      if (inLine++ > 0) await before;
+      try {
+        return await work();
+      } finally {
+        inLine--;
+        // A turn later the caller has finished too.
+        setTimeout(end);
+      }
+    },
+    isBusy: () => inLine > 0,
+    async whenFree() {
+      while (inLine > 0) await latest;
+    },
+  };
+}

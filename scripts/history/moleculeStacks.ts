@@ -1,6 +1,6 @@
-import { delay } from '../core/delay';
 import { Delegate } from '../core/delegate';
 import { Services } from '../core/services';
+import { makeLine } from '../core/turns';
 import type { OffloadedValues } from './capturedValues';
 import type { UndoRedoChangesAtom } from './undoAtom';
 import type { UndoDataCache } from './undoDataCache';
@@ -8,7 +8,6 @@ import type { Purpose, UndoRedoMolecule } from './undoMolecule';
 import type { AtomResolver, MoleculeHandler } from './undoRedoLogService';
 import { UndoRedoStack } from './undoStack';
 
-const RETRY = 30;
 const WRONG_MOMENT =
   'broke undo-redo logic for registration of undo-redo molecules! No approach for registration of %s molecule during %s operation.';
 
@@ -17,6 +16,7 @@ const isOffloaded = (values: UndoRedoChangesAtom['values']): values is Offloaded
 
 /** The steps that can be undone and redone, and the one run at a time that moves them between the stacks. */
 export class MoleculeStacks {
+  readonly line = makeLine();
   readonly moleculeAdded = new Delegate<[molecule: UndoRedoMolecule], void>();
   readonly moleculeReverted = new Delegate<[molecule: UndoRedoMolecule], void>();
   readonly pictureTaken = new Delegate<[], void>();
@@ -25,7 +25,6 @@ export class MoleculeStacks {
   readonly #cache: UndoDataCache;
   #undo: UndoRedoStack<UndoRedoMolecule>;
   #redo: UndoRedoStack<UndoRedoMolecule>;
-  #runsInProgress = 0;
   #running: Purpose | '' = '';
 
   constructor(cache: UndoDataCache, maxDepth: number) {
@@ -42,8 +41,6 @@ export class MoleculeStacks {
   get redo(): UndoRedoStack<UndoRedoMolecule> {
     return this.#redo;
   }
-
-  isRunning = (): boolean => this.#runsInProgress > 0;
 
   register(molecule: UndoRedoMolecule): void {
     molecule.ensureForTimestamp();
@@ -70,11 +67,13 @@ export class MoleculeStacks {
   }
 
   /** One step at a time; the molecule leaves its stack when the handler completes the opposite operation. */
-  async run(kind: Purpose, handler: MoleculeHandler): Promise<UndoRedoMolecule> {
-    while (this.#running) await delay(RETRY);
+  run(kind: Purpose, handler: MoleculeHandler): Promise<UndoRedoMolecule> {
+    return this.line.run(() => this.#move(kind, handler));
+  }
+
+  async #move(kind: Purpose, handler: MoleculeHandler): Promise<UndoRedoMolecule> {
     const molecule = (kind === 'undo' ? this.#undo : this.#redo).peek();
     if (!molecule) throw null;
-    this.#runsInProgress++;
     this.#running = kind;
     try {
       await handler(molecule, this.resolveValues);
@@ -83,7 +82,6 @@ export class MoleculeStacks {
       globalThis.reportAppError(error);
       throw error;
     } finally {
-      this.#runsInProgress--;
       this.#running = '';
     }
   }

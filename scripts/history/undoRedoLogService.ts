@@ -55,6 +55,8 @@ interface OneShotCaptures {
 
 interface HistoryState {
   isUndoRedoInProgress(): boolean;
+  /** Until then the history takes no new step. */
+  undoRedoEnded(): Promise<void>;
   /** Steps and tool strokes together. */
   getUndoCounter(): number;
   getRedoCounter(): number;
@@ -221,7 +223,8 @@ function createHistoryState(stacks: MoleculeStacks, strokes: StrokeSession, read
     return limit;
   };
   return {
-    isUndoRedoInProgress: stacks.isRunning,
+    isUndoRedoInProgress: stacks.line.isBusy,
+    undoRedoEnded: stacks.line.whenFree,
     getUndoCounter,
     getRedoCounter,
     getUndoRedoCounter: () => ({ undo: getUndoCounter(), redo: getRedoCounter() }),
