@@ -53,6 +53,14 @@ async function openScreen() {
   };
 }
 
+/** A click that closes its window, at times before the driver has heard that the click is done. */
+export async function clickToClose(button: Locator): Promise<void> {
+  const window = button.page();
+  await button.click({ noWaitAfter: true }).catch((error: unknown) => {
+    if (!window.isClosed()) throw error;
+  });
+}
+
 /** The whole program with folders of its own, on a screen of its own. Its ports are fixed: one at a time. */
 export class DesktopProgram {
   private process: ChildProcess | undefined;
@@ -143,7 +151,7 @@ export class DesktopProgram {
     const name = await dialog.inputValue('#fileName');
     const target = path.join(this.folder, name);
     await dialog.fill('#fileName', target);
-    await dialog.click('#accept');
+    await clickToClose(dialog.locator('#accept'));
     return { name, content: await waitFor(`The file ${name}`, () => readFile(target).catch(() => undefined)) };
   }
 
