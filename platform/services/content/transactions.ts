@@ -53,6 +53,7 @@ export class Transactions {
   }
 
   settle(): void {
+    this.#store.settle();
     for (const id of this.#unfinished) this.#finish(this.#get(id));
   }
 
@@ -112,6 +113,29 @@ export class Transactions {
   commit(id: string): CommitAnswer {
     const transaction = this.#get(id);
     return transaction.answer ?? this.#commit(transaction);
+  }
+
+  /** Takes an item off the lists. */
+  recycle(type: ItemType, itemId: string): StoredItem {
+    const item = this.#store.getItem(type, itemId);
+    this.#store.recycleItem(type, item);
+    if (this.#store.isShortOfRoom) this.#dropLost();
+    return item;
+  }
+
+  /**
+   * What was sent of a change stays aside when the rest finds no room. It goes with its item. So does that of new items,
+   * which nobody could delete: whoever still makes one learns that it is unknown, and sends it all.
+   */
+  #dropLost(): void {
+    const { aside } = this.#store;
+    const uploads = aside.listFinished().filter((name) => name.startsWith('upload.'));
+    for (const id of new Set(uploads.map((name) => name.split('.')[1] ?? ''))) {
+      const change = this.#find(id);
+      if (change?.begun || (change?.verb === 'update' && this.#store.findItem(change.type, change.targetId))) continue;
+      const sent = uploads.filter((name) => name.startsWith(`upload.${id}.`));
+      for (const name of [storeKey('transaction', id), ...sent]) aside.disk.remove(aside.filePath(name));
+    }
   }
 
   #datesOf(item?: StoredItem) {
