@@ -29,8 +29,6 @@ export class NumericBox {
   spinnerMode = false;
   #shown = 0;
   #boundLimits = '';
-  /** Focused, and neither clicked nor edited since. */
-  #isFresh = false;
 
   constructor(element: HTMLElement, markup: string, binding: Binding<number>) {
     this.element = element;
@@ -151,28 +149,12 @@ export class NumericBox {
     input.addEventListener('input', (event) => {
       // Whatever is typed, pasted or dropped says how; only the spinner's own arrows don't.
       this.spinnerMode = !(event instanceof InputEvent);
-      this.#isFresh = false;
     });
     input.addEventListener('change', (event) => this.#takeInput(event));
-    input.addEventListener('focus', () => this.#selectAll());
-    for (const name of ['mousedown', 'mouseup'] as const)
-      input.addEventListener(name, (event) => this.#keepSelection(event));
-    input.addEventListener('click', () => {
-      this.#isFresh = false;
-    });
+    input.addEventListener('focus', () => input.select());
     input.addEventListener('blur', () => this.#leave());
     input.addEventListener('keydown', (event) => this.#useKey(event));
     input.addEventListener('wheel', (event) => this.#turnWheel(event), { passive: false });
-  }
-
-  #selectAll(): void {
-    this.#isFresh = true;
-    this.input.select();
-  }
-
-  /** The click into a box that Tab has just led to would only set the caret: digits would join the value, not replace it. */
-  #keepSelection(event: MouseEvent): void {
-    if (this.#isFresh && document.activeElement === this.input) event.preventDefault();
   }
 
   #changeLimits(event: Event): void {
