@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Page, Worker } from 'playwright-core';
 import { CylinderGeometry, PlaneGeometry, SphereGeometry } from 'three';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import {
@@ -277,6 +277,22 @@ test('a group minus a cutter keeps its named parts, hidden ones hidden; alone, i
   await start('union');
   await applyTool(page);
   expect(await listScene(page)).toMatchObject([{ isClosed: true, volume: expect.closeTo(1_375_000, -1) }]);
+});
+
+test('one worker unites all solids, but for an open one, which another heals', async () => {
+  const workers: string[] = [];
+  const note = (worker: Worker) => workers.push(worker.url().replace(/.*[/]/, ''));
+  page.on('worker', note);
+  const column = (name: string, x: number) => ({ name, ...boxSolid([x, 0, 0], [x + 10, 100, 10]) });
+  const open = column('Open', 10);
+  await addSolids(page, column('First', 0), { ...open, triangles: open.triangles.slice(3) });
+  await addSolids(page, column('Third', 20), column('Fourth', 30));
+  await start('union');
+  await expectPreviews(1);
+  page.off('worker', note);
+  expect(workers).toEqual(['app', 'csg', 'app']);
+  await applyTool(page);
+  expect(await listScene(page)).toMatchObject([{ isClosed: true, volume: expect.closeTo(40_000, 0) }]);
 });
 
 test('without the first worker the union still comes; without both, only open solids are to be repaired', async () => {
