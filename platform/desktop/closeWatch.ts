@@ -9,6 +9,8 @@ const MARK = 'corvane:leaving';
  */
 function installCloseWatch(mark: string): void {
   if (window !== window.top) return;
+  // A window's first page makes way at once, and the browser can drop the next one while this frame is being made.
+  if (location.protocol === 'data:') return;
   addEventListener('load', () => {
     const frame = document.createElement('iframe');
     frame.hidden = true;
