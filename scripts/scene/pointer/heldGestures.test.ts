@@ -35,8 +35,7 @@ test('a click during an undo comes whole, and when all have heard of the undo', 
   click('first');
   await undo;
   click('second');
-  await turns();
-  expect(heard).toEqual(['undone', 'first pressed', 'released', 'second pressed', 'released']);
+  await expect.poll(() => heard).toEqual(['undone', 'first pressed', 'released', 'second pressed', 'released']);
 });
 
 test('a click waits for what the click before it changes', async () => {
@@ -47,9 +46,6 @@ test('a click waits for what the click before it changes', async () => {
   click('first');
   click('second');
   await undo;
-  await turns();
-  await turns();
-  await turns();
+  await expect.poll(() => heard).toEqual(['first pressed', 'released', 'changed', 'second pressed', 'released']);
   stopListening();
-  expect(heard).toEqual(['first pressed', 'released', 'changed', 'second pressed', 'released']);
 });
