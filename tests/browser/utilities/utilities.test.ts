@@ -26,6 +26,7 @@ import {
   lookFrom,
   setScene,
   setSketch,
+  showPoints,
   type WorldPoint,
 } from '../../pickingHands';
 import { chooseFromMenu } from '../../tutorialHands';
@@ -160,7 +161,15 @@ describe('Mirror', () => {
       { button: 'left' },
     );
     expect(await readEye()).not.toEqual(eye);
+    const miss = page.getByText('Click an edge to mirror around it');
+    expect(await miss.count()).toBe(0);
     await lookFrom(page, [400, 450, 600]);
+    const [[x, y]] = await showPoints(page, [[0, 0, 250]]);
+    await page.mouse.move(x, y);
+    await page.mouse.down();
+    await page.mouse.move(x + 3, y);
+    await page.mouse.up();
+    await miss.waitFor();
     await clickPoint(page, [0, 100, 50]);
     await expectBox('cube0', true, -50, 100, 50, 1e6);
     await waitUntilFree(page);
