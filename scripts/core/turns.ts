@@ -89,38 +89,36 @@ export function leaveOutWaiting(): void {
 }
 
 export interface Line {
+  /** Begins when nothing of the line runs or waits any more: in this call, or a turn after the one before. */
   run<Result>(work: () => Promise<Result>): Promise<Result>;
+  /** Begins at once, and holds up the next ones as well. */
+  join<Result>(work: () => Promise<Result>): Promise<Result>;
   isBusy(): boolean;
-  /** Ends when nobody is in line any more. */
   whenFree(): Promise<void>;
 }
 
 /**
  * Lets work of one kind go one after the other, however that before it ends. It is for what runs inside of a change, which
- * would wait for itself at the door; what runs in the line must not enter it again.
+ * would wait for itself at the door. What runs in the line must not wait for its end.
  */
 export function makeLine(): Line {
-  let inLine = 0;
-  let latest = Promise.resolve();
-  return {
-    async run(work) {
-      const before = latest;
-      let end = () => {};
-      latest = new Promise((resolve) => {
-        end = resolve;
-      });
-      if (inLine++ > 0) await before;
-      try {
-        return await work();
-      } finally {
-        inLine--;
-        // A turn later the caller has finished too.
-        setTimeout(end);
-      }
-    },
-    isBusy: () => inLine > 0,
-    async whenFree() {
-      while (inLine > 0) await latest;
-    },
+  let running = 0;
+  const waiting: (() => void)[] = [];
+  const isBusy = () => running > 0 || waiting.length > 0;
+  const beginNext = () => {
+    if (running === 0) waiting.shift()?.();
   };
+  const join: Line['join'] = async (work) => {
+    running++;
+    try {
+      return await work();
+    } finally {
+      running--;
+      // A turn later the caller has finished too.
+      setTimeout(beginNext);
+    }
+  };
+  const run: Line['run'] = (work) =>
+    isBusy() ? new Promise((resolve) => waiting.push(() => resolve(join(work)))) : join(work);
+  return { run, join, isBusy, whenFree: () => run(async () => {}) };
 }
