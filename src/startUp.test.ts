@@ -251,17 +251,22 @@ test('a sign-in service of another account is told of, and hears nothing', async
   expect(asked).toEqual([]);
 });
 
-test('no link leads the browser to a port that another account has taken meanwhile', async () => {
+test.each([
+  ['another account has taken meanwhile', 'stranger', undefined, /^Another account.* 57900/],
+  ['the services could not have', 'ours', 'no network', /^Port 57900.* restart the computer/],
+] as const)('no link leads the browser to a port that %s', async (_, laterOwner, laterReply, told) => {
   let owner: 'ours' | 'stranger' = 'ours';
   host.findListener = async () => owner;
+  disturb = () => new Response();
   const { desktop } = start();
   await isOpen(desktop, 'Corvane Login');
   const address = `${BUILD_CONFIGURATION.websiteUrl}/login/desktop`;
   desktop.call('try-open-external', address);
   await until(() => expect(desktop.opened).toEqual([address]));
-  owner = 'stranger';
+  owner = laterOwner;
+  disturb = () => laterReply;
   desktop.call('try-open-external', address);
-  await until(() => expect(desktop.boxes).toMatchObject([{ message: expect.stringContaining('57900') }]));
+  await until(() => expect(desktop.boxes).toMatchObject([{ message: expect.stringMatching(told) }]));
   expect(desktop.opened).toEqual([address]);
 });
 

@@ -22,6 +22,9 @@ export const strangerMessage = (url: string) =>
   `Another account of this computer uses port ${new URL(url).port}, which Corvane needs. ` +
   'End the program that it runs there, and start Corvane again.';
 
+export const takenMessage = (port: number | string) =>
+  `Port ${port}, which Corvane needs, is taken. Close the program that uses it, or restart the computer, and start Corvane again.`;
+
 /** Sends nothing to a stranger, also when one comes while the program runs. */
 export function refuseStrangers(host: Pick<ShellHost, 'fetch' | 'findListener'>): typeof fetch {
   return async (input, options) => {

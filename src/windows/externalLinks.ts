@@ -1,6 +1,18 @@
 import { loggableUrl } from '../logs/loggableUrl';
-import { isTakenByStranger, strangerMessage } from '../requests/strangers';
+import { isTakenByStranger, strangerMessage, takenMessage } from '../requests/strangers';
+import { isOurPort } from '../servers/localServer';
 import type { Shell } from '../shell';
+
+async function findObstacle(host: Shell['host'], { href, hostname, origin, port }: URL): Promise<string | undefined> {
+  // The browser is signed in, and would tell a stranger so.
+  if (await isTakenByStranger(host, href)) return strangerMessage(href);
+  if (hostname !== 'localhost' || !isOurPort(Number(port))) return undefined;
+  // Our services run as long as this program, unless they could not have their port.
+  return host.fetch(origin).then(
+    () => undefined,
+    () => takenMessage(port),
+  );
+}
 
 /** Hands a web address to the system's browser; true when it was taken. Never rejects. */
 export async function safeOpenExternal(
@@ -13,10 +25,10 @@ export async function safeOpenExternal(
     return false;
   }
   try {
-    // The browser is signed in, and would tell a stranger so.
-    if (await isTakenByStranger(host, url.href)) {
-      log.error(`Another account of this computer answers at ${loggableUrl(url.href)}`);
-      await runtime.dialogs.error('Corvane', strangerMessage(url.href));
+    const obstacle = await findObstacle(host, url);
+    if (obstacle) {
+      log.error(obstacle);
+      await runtime.dialogs.error('Corvane', obstacle);
       return false;
     }
     await runtime.links.open(url.href);
