@@ -1,8 +1,17 @@
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { swipe } from '../../finger';
 import { dragHandle } from '../../gizmoHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { chooseMode, clickPoint, dragThrough, hoverPoint, lookFrom, type WorldPoint } from '../../pickingHands';
+import {
+  chooseMode,
+  clickPoint,
+  dragThrough,
+  hoverPoint,
+  lookFrom,
+  showPoints,
+  type WorldPoint,
+} from '../../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -204,7 +213,9 @@ test('a direction is drawn without a change of the object', async () => {
 test('the gizmo is placed on a corner by hand, and its direction drawn along an edge', async () => {
   await open('Move');
   await page.click('[name="pickOrigin"]');
-  await clickPlace([48, 99, 50]);
+  // A tap comes without a hover.
+  const [corner] = await showPoints(page, [[48, 99, 50]]);
+  await swipe(page, corner);
   await expectState({ gizmo: [50, 100, 50] });
   await page.click('[name="drawDirection"]');
   await clickPlace([-50, 99, -48]);
