@@ -95,7 +95,7 @@ function writeColoredObj(nameOfSide = (_side: number) => 'Dice') {
 /** A cube of 50 mm with a material for each side. */
 export const SIX_COLORED_CUBES: Record<string, () => { name: string; content: string | Uint8Array }[]> = {
   obj: writeColoredObj,
-  'obj, with a name for each side': () => writeColoredObj((side) => `Dice_part${side}`),
+  'obj, with a name for each side': () => writeColoredObj((side) => `Dice_Fläche${side}`),
   '3mf': () => [{ name: 'Dice.3mf', content: writeColored3mf() }],
   gltf: () => [{ name: 'Dice.gltf', content: writeColoredGltf() }],
 };

@@ -49,7 +49,7 @@ function nameTogether(pieces: readonly Mesh[], title: string): string {
   const [first, ...others] = pieces.map(({ name }) => name);
   let length = 0;
   while (length < first.length && others.every((name) => name[length] === first[length])) length++;
-  return /^(.*\w)[^a-z\d]/i.exec(first.slice(0, length))?.[1] ?? title;
+  return /^(.*[\p{L}\p{M}\p{N}])[^\p{L}\p{M}\p{N}]/u.exec(first.slice(0, length))?.[1] ?? title;
 }
 
 /** Under names of their own they may be things of their own: only those belong together that are open by themselves. */
