@@ -14,7 +14,7 @@ const interactions = new Proxy({} as InteractionService, {
 const canvas = document.createElement('canvas');
 document.body.append(canvas);
 // Many laptops have a touch screen, too.
-const detector = { isFirefox: false, computeMouseWheelPercentage: () => 0 };
+const detector = { isFirefox: true, computeMouseWheelPercentage: () => 0 };
 listenToCanvas(canvas, interactions, detector, { removeClassBySelector: () => {} });
 
 /** Where the fingers on the canvas are; one that is lifted was at 3. */
@@ -95,4 +95,10 @@ test('taps at one place are counted as clicks are', () => {
     touch('touchend', []);
   }
   expect(details).toEqual([1, 1, 2, 2, 1, 1]);
+});
+
+test('Firefox makes no turn of the wheel of fingers that go sideways and drift', () => {
+  const swipe = new Event('wheel', { cancelable: true });
+  canvas.dispatchEvent(swipe);
+  expect(swipe.defaultPrevented).toBe(true);
 });
