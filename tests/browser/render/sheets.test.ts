@@ -324,6 +324,20 @@ test("the whole sheet stands above a lesson's panel", async () => {
   await playControl(page, 'close').click();
 });
 
+test('in a window that comes to a finer screen the sheet is drawn finer', async () => {
+  await addSolids(page, BOX);
+  await openSheet();
+  const window = await editor.context.newCDPSession(page);
+  const screen = { width: 1400, height: 900, deviceScaleFactor: 2, mobile: false };
+  await window.send('Emulation.setDeviceMetricsOverride', screen);
+  const readRatio = () =>
+    page.$eval('.drawing-sheet canvas', (canvas) => Number(canvas.getAttribute('width')) / canvas.clientWidth);
+  await expect.poll(readRatio).toBeCloseTo(2, 1);
+  await window.send('Emulation.clearDeviceMetricsOverride');
+  await window.detach();
+  await closeSheet();
+});
+
 test('a section shows the walls where its line cuts them', async () => {
   const hollow = asOneMesh(boxSolid([0, 0, 0], [60, 60, 60]), insideOut(boxSolid([10, 10, 10], [50, 50, 50])));
   await addSolids(page, { name: 'Hollow', ...hollow });
