@@ -107,7 +107,9 @@ export class Slider {
     const { signal } = waiting;
     const begin = (event: PointerEvent) => {
       waiting.abort();
-      this.#drag(press)(event);
+      const follow = this.#drag(press);
+      // A tap on the handle leaves a value between two steps alone.
+      if (event.clientX !== press.clientX) follow(event);
     };
     const watch = (event: PointerEvent) => {
       const [x, y] = [Math.abs(event.clientX - press.clientX), Math.abs(event.clientY - press.clientY)];
