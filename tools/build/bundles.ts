@@ -86,7 +86,8 @@ export async function buildBundles(root: string, folder: string): Promise<string
         preserveEntrySignatures: 'strict',
         output: {
           entryFileNames: '[name].js',
-          chunkFileNames: ({ name }) => (name === CORE ? CORE_FILE : 'chunks/[name]-[hash].js'),
+          // The full name lists the entries that share a chunk: in a deep folder, Windows couldn't unpack it.
+          chunkFileNames: ({ name }) => (name === CORE ? CORE_FILE : `chunks/${name.split('~', 1)}-[hash].js`),
           // A build that stands in for the core of an earlier one must know its names.
           minifyInternalExports: false,
           assetFileNames: 'assets/[name]-[hash][extname]',
