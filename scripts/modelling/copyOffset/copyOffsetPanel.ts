@@ -1,5 +1,6 @@
 import { Services } from '../../core/services';
 import { text, warn } from '../../core/texts';
+import { inTurn } from '../../core/turns';
 import type { MacroCodec, MacrosModel } from '../../tools/parameters/macrosManagerFactory';
 import { markWorkspace, readMarkedWorkspace, readWorkspace } from '../../tools/parameters/macroWorkspace';
 import {
@@ -150,6 +151,10 @@ export class CopyOffsetPanel {
   }
 
   async copy(): Promise<void> {
+    await inTurn(() => this.#copy());
+  }
+
+  async #copy(): Promise<void> {
     if (isTutorialPlaying() && !Services.tutorialModeService.isButtonPressAvailable('multipleCopies')) {
       warn('messages/tutorials/actionFinalizationBlockedByTutorial');
       return;

@@ -1,5 +1,6 @@
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
+import { inTurn } from '../../core/turns';
 import type { ShapeMode } from './pathTransforms';
 import { kindOf, type PathKind, type ReshapePath } from './reshapePaths';
 import { ReshapePointer } from './reshapePointer';
@@ -98,9 +99,11 @@ Services.addFactory('reshapeService', [
     main.addToSceneHelpers(session.controls.holder);
     const count = (kind: PathKind) => session.paths?.filter((path) => kindOf(path) === kind).length ?? 0;
     const apply = (mode: ShapeMode) => {
-      session.resetMeasurements();
-      session.applyShapeMode(mode);
-      pointer.installMouseFilters();
+      void inTurn(() => {
+        session.resetMeasurements();
+        session.applyShapeMode(mode);
+        pointer.installMouseFilters();
+      });
     };
     const buttons = (modes: ShapeMode[]) => (model: ShapeChoice) => modes.map((mode) => makeButton(mode, model, apply));
     return {

@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
+import { inTurn } from '../../core/turns';
 import { region } from '../../selection/regions/regionRecord';
 import { MeasureLabels } from './measureLabels';
 import { createTransforms, fitPaths, type Measures, type ShapeMode } from './pathTransforms';
@@ -20,7 +21,9 @@ export const lookDirection = () => Services.cameraService.getCamera().getWorldDi
 export class ReshapeSession {
   readonly lines = new PathLines();
   readonly controls = new ControlPoints();
-  readonly labels = new MeasureLabels((values) => this.#applyTypedMeasures(values));
+  readonly labels = new MeasureLabels((values) => {
+    void inTurn(() => this.#mode && this.#applyTypedMeasures(values));
+  });
   /** In the scene, as it was when the paths or their planes were made. */
   readonly view = new Vector3();
   readonly selected: ReshapePath[] = [];

@@ -173,6 +173,20 @@ describe('Copy Offsets', () => {
     await expect.poll(listPlaces).toEqual([0]);
   });
 
+  test('copies that are asked for right after Undo take the place of those that go', async () => {
+    await addSolids(page, block);
+    await start('copyOffsetPanel');
+    await field('x').fill('20');
+    await copy(2);
+    await field('x').fill('30');
+    await panelButton(page, 'copy').evaluate((button: HTMLElement) => {
+      const undoing = Corvane.Services.undoRedoService.undo();
+      button.click();
+      return undoing;
+    });
+    await expect.poll(async () => [await listPlaces(), await countUndoSteps(page)]).toEqual([[0, 30], 1]);
+  });
+
   test('only the copies that came are counted', async () => {
     await addSolids(page, block);
     await start('copyOffsetPanel');
