@@ -55,7 +55,7 @@ async function run(): Promise<void> {
   await startUp(createShell({ ...loaded, host, runtime, log, secrets }), process.argv.slice(2));
 }
 
-/** Without a browser or a screen no window can tell what is missing, so the terminal does. */
+/** Without a browser or a screen no window can tell what is missing: the terminal does, or a box of the system. */
 function endWithoutWindow(error: unknown): never {
   log.error('Corvane could not start:', error);
   log.joinFile();

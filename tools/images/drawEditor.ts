@@ -51,15 +51,14 @@ async function drawEditor(page: Page): Promise<void> {
     const [box] = Corvane.Services.threejsService.getSelectedObjects();
     return box.geometry.getVertexAmount() > 16 && !Corvane.Services.blockingService.getBlockState();
   });
-  await lookFrom(page, [70, 230, 300], [-5, 0, 0]);
+  await lookFrom(page, [75, 240, 315], [5, 0, 0]);
   await page.evaluate(() => {
     document.querySelector('#toast-container')?.replaceChildren();
-    Corvane.Services.mainService.getEffectFXAA().enabled = true;
     return new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
   });
   await page.screenshot({ path: PICTURE });
 }
 
-const editor = await openEditor();
+const editor = await openEditor({ allFrames: true });
 await drawEditor(editor.page);
 await editor.close();
