@@ -13,6 +13,8 @@ type Operation = ['write', string, Buffer] | ['flush', string] | ['rename', stri
 class MemoryDisk implements Disk {
   readonly files = new Map<string, { bytes: Buffer; flushed: boolean }>();
   readonly operations: Operation[] = [];
+  /** In bytes. A new name takes some of it, too, and its folder keeps that. */
+  room = Number.POSITIVE_INFINITY;
 
   static after(operations: readonly Operation[]): MemoryDisk {
     const disk = new MemoryDisk();
@@ -25,6 +27,9 @@ class MemoryDisk implements Disk {
     this.operations.push(operation);
     const [kind, name, argument] = operation;
     const file = this.files.get(name);
+    const needed = kind === 'write' ? argument.length : kind === 'rename' && !this.files.has(argument) ? 100 : 0;
+    if (needed > this.room) throw Object.assign(new Error('no space left'), { code: 'ENOSPC' });
+    this.room += (kind === 'remove' && file ? file.bytes.length : 0) - needed;
     if (kind === 'write') this.files.set(name, { bytes: argument, flushed: false });
     if (kind === 'flush' && file) file.flushed = true;
     if (kind === 'remove') this.files.delete(name);
@@ -110,4 +115,17 @@ test('a commit is done whole or not at all wherever the power is cut', async () 
     expect(survivor.getItem('project', targetId).name).toBe('new');
   }
   expect([...seen]).toEqual(['old,old,old,old,old', 'new,new,new,new,new']);
+});
+
+test('a commit that finds no room is not begun, however little is missing', async () => {
+  const disk = new MemoryDisk();
+  const transactions = new Transactions(new ContentStore('/store', disk, silent));
+  for (let room = 0; room < 10_000; room += 200) {
+    disk.room = Number.POSITIVE_INFINITY;
+    const { transactionId, targetId } = transactions.start('create', 'project', 'new', { objects: {} });
+    await transactions.upload(transactionId, 'objectGeometry', 'cube', 'text/plain', Readable.from([Buffer.from('x')]));
+    disk.room = room;
+    expect(() => transactions.commit(transactionId)).toThrow('no space left');
+    expect([room, disk.list('/store').filter((name) => name.includes(targetId))]).toEqual([room, []]);
+  }
 });

@@ -8,6 +8,10 @@ import type { ItemMetadata, ItemType, StoredItem } from './metadata';
 
 const KEPT_UNTOUCHED = 30 * 24 * 3600 * 1000;
 
+/** In bytes, for the names that a commit brings into their folders. */
+const ROOM_PER_NAME = 300;
+const ROOM_FOR_FOLDERS = 65_536;
+
 export interface CommitAnswer {
   transactionId: string;
   created: string;
@@ -159,9 +163,21 @@ export class Transactions {
     const answer = { transactionId: id, created: item.created, updated: item.updated };
     const appliedOn = metadata?.updated;
     const decided = { ...transaction, touched: Date.now(), metadata: undefined, appliedOn, answer, begun };
-    this.#write(decided);
+    this.#decide(decided, begun);
     this.#finish(decided);
     return answer;
+  }
+
+  /** Names take room in their folders, too. Without it a decided commit would end half way, and nothing be read then. */
+  #decide(decided: Transaction, { moves }: Moves): void {
+    const { aside } = this.#store;
+    const room = aside.filePath(storeKey('prepared', decided.id, 'room'));
+    try {
+      aside.disk.write(room, Buffer.alloc(ROOM_FOR_FOLDERS + moves.length * ROOM_PER_NAME));
+      this.#write(decided);
+    } finally {
+      aside.disk.remove(room);
+    }
   }
 
   #completeItem(
