@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { existsSync, mkdtempSync, readdirSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
 import { createServer, request, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -320,6 +321,23 @@ test('a change that fails half way is done before the next one, and not after th
   await restart();
   expect((await load(get)).name).toBe('Crate');
   expect(await load(`content/personal/project/related-file/${targetId}/objectGeometry/cube`)).toBe('second');
+});
+
+test('what fails half way while a body arrives undoes nothing of that', async () => {
+  const { targetId, get } = await createCommittedBox();
+  const body = JSON.stringify({ ...(await load(get)), name: 'Bigger box' });
+  const saving = request(`${address}${await beginUpdate(targetId)}/update-metadata`, {
+    method: 'POST',
+    headers: { Authorization: 'Bearer ann', 'Content-Type': 'application/json', Expect: '100-continue' },
+  });
+  const answer = once(saving, 'response');
+  saving.flushHeaders();
+  await once(saving, 'continue');
+  heldFile = path.join(folder, 'ann', `project.${targetId}`);
+  await ask('POST', `content/personal/project/rename/${targetId}`, { newName: 'Crate' });
+  heldFile = '';
+  saving.end(body);
+  expect((await answer)[0].statusCode).toBe(409);
 });
 
 test('deleting a folder recycles only what lies in it', async () => {

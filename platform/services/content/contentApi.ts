@@ -112,7 +112,6 @@ export function createContentService(options: ContentServiceOptions): Router {
     const folder = options.findFolder(account.id);
     const content = contents.get(folder) ?? open(folder);
     contents.set(folder, content);
-    content.transactions.settle();
     response.locals['content'] = content;
     next();
   });
@@ -148,7 +147,11 @@ export function createContentService(options: ContentServiceOptions): Router {
     response.json({ contentType, contentSize });
   });
 
-  router.use(SIGNED_IN_PATHS, express.json({ limit: '256mb' }));
+  router.use(SIGNED_IN_PATHS, express.json({ limit: '256mb' }), (_request, response, next) => {
+    // Something else can fail half way while a body arrives.
+    contentOf(response).transactions.settle();
+    next();
+  });
 
   router.post('/content/transactions/:id/update-metadata', ({ params, body }, response) => {
     response.json(contentOf(response).transactions.updateMetadata(params.id, readMetadata(body)));
