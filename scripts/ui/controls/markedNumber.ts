@@ -15,8 +15,12 @@ const listen = (name: 'focusin' | 'input' | 'mousedown' | 'click', react: (event
 listen('focusin', ({ target }) => {
   fresh = target;
 });
-listen('input', () => {
+listen('input', (event) => {
   fresh = null;
+  // The browser's own counting by arrow keys leaves the caret behind the number.
+  if (!(event instanceof InputEvent) && event.target === document.activeElement && isNumberField(event.target)) {
+    event.target.select();
+  }
 });
 listen('mousedown', (event) => {
   // The caret of a press on marked text comes after the click.

@@ -216,6 +216,8 @@ export class NumericBox {
   #count(steps: number): void {
     const shown = Number.isNaN(this.input.valueAsNumber) ? this.#shown : this.input.valueAsNumber;
     this.input.value = String(this.cropValue(Math.floor(shown) + steps, true));
+    // Whoever has counted past the number types it anew.
+    this.input.select();
   }
 }
 

@@ -117,10 +117,11 @@ test('a number box and its slider follow each other and the model, inside the li
 test.each([
   ['a number box', '<span rv-numeric-box="copies"></span><span rv-numeric-box="rows"></span>'],
   ['a plain field', '<input type="number" rv-value="copies"><input type="number" rv-value="rows">'],
-])('the first click into %s replaces its number, also after Tab, and the second joins it', async (_, markup) => {
+])('digits replace the number of %s after one click, Tab or arrow, and join it after two clicks', async (_, markup) => {
   await show(markup, { copies: 1, rows: 2 });
   const [copies, rows] = await page.locator('#shown-markup input').all();
   await copies.click();
+  await page.keyboard.press('ArrowUp');
   await page.keyboard.type('3');
   await page.keyboard.press('Tab');
   await rows.click();
