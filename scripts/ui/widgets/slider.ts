@@ -105,17 +105,16 @@ export class Slider {
   #dragUnlessScrolled(press: PointerEvent): void {
     const waiting = new AbortController();
     const { signal } = waiting;
-    const begin = (event: PointerEvent) => {
+    const begin = () => {
       waiting.abort();
-      const follow = this.#drag(press);
-      // A tap on the handle leaves a value between two steps alone.
-      if (event.clientX !== press.clientX) follow(event);
+      return this.#drag(press);
     };
     const watch = (event: PointerEvent) => {
       const [x, y] = [Math.abs(event.clientX - press.clientX), Math.abs(event.clientY - press.clientY)];
-      if (x > y && Math.hypot(x, y) > UNDECIDED) begin(event);
+      if (x > y && Math.hypot(x, y) > UNDECIDED) begin()(event);
     };
     this.element.addEventListener('pointermove', watch, { signal });
+    // Lifted sooner it has tapped, and trembled at most.
     this.element.addEventListener('pointerup', begin, { signal });
     this.element.addEventListener('lostpointercapture', () => waiting.abort(), { signal });
   }

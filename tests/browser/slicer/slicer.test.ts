@@ -7,6 +7,7 @@ import { writeGlb } from '../../../libs/assimp/core/writers/writeGltf';
 import { writeObj } from '../../../libs/assimp/core/writers/writeObj';
 import { PROFILE_LOCK } from '../../../libs/assimp/handoff';
 import { box, trianglesOf } from '../../../tools/slicer/trialPrint';
+import { swipe } from '../../finger';
 import { deviation } from '../../gcodeFacts';
 import { openEditor, waitForPicture } from '../../openEditor';
 import { cubeFile, type ModelFile, PRINTER, SlicerHands, stlFile, threeMfFile, toMesh } from '../../slicerHands';
@@ -213,6 +214,28 @@ test('a double click on an object selects it', async () => {
   await page.mouse.dblclick(...(await slicer.toScreen(0, 0, 2)));
   await waitForPicture(page);
   expect(await slicer.sizes()).toEqual([20, 20, 20]);
+});
+
+test('a finger that goes up or down from a slider leaves its value alone, and a tap sets it', async () => {
+  await slicer.open(cubeFile());
+  await slicer.select();
+  const scale = await page.getByRole('slider', { name: 'Scale' }).boundingBox();
+  if (!scale) throw new Error('The slider is not shown.');
+  const [x, y] = [scale.x + 0.9 * scale.width, scale.y + scale.height / 2];
+  await swipe(page, [x, y], [x, y + 60]);
+  expect(await slicer.sizes()).toEqual([20, 20, 20]);
+  await swipe(page, [x, y]);
+  expect((await slicer.sizes())[0]).toBeGreaterThan(30);
+});
+
+test('in a window that comes to a finer screen the view is drawn finer', async () => {
+  const window = await context.newCDPSession(page);
+  const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
+  await window.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 2, mobile: false });
+  const readRatio = () => page.$eval('canvas', (canvas) => canvas.width / canvas.clientWidth);
+  await expect.poll(readRatio).toBe(2);
+  await window.send('Emulation.clearDeviceMetricsOverride');
+  await window.detach();
 });
 
 test('a wedge is laid on the face that is clicked, also after the camera was turned', async () => {
