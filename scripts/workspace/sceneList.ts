@@ -138,8 +138,9 @@ export class SceneList {
 
   /** Puts the rows in order; the list goes back to its top when it holds others than before. */
   #arrange(toTop: boolean): void {
-    const wanted = this.sceneObjectsSearchFilter.toUpperCase();
-    const rows = [...this.#rows.values()].filter((row) => row.name.toUpperCase().includes(wanted));
+    // A Mac's file manager writes an accent as a sign of its own.
+    const wanted = this.sceneObjectsSearchFilter.normalize().toUpperCase();
+    const rows = [...this.#rows.values()].filter((row) => row.name.normalize().toUpperCase().includes(wanted));
     if (this.sortValue === 'newest') rows.reverse();
     else if (this.sortValue !== 'oldest') rows.sort(byName);
     if (this.sortValue === 'reverseAlphabetically') rows.reverse();

@@ -30,6 +30,9 @@ const readObject = (name: string) =>
   }, name);
 const free = { selected: false, visible: true, locked: false };
 
+/** As a Mac's file manager writes it: the dots are a sign of their own. */
+const ARCH = 'A\u0308rch';
+
 beforeAll(async () => {
   editor = await openEditor();
   page = editor.page;
@@ -37,21 +40,23 @@ beforeAll(async () => {
     const { threejsService } = Corvane.Services;
     threejsService.deleteObjects([...threejsService.getAllRealObjects()], true);
   });
-  await addCubes(['beam', 'Arch', 'cap']);
+  await addCubes(['beam', ARCH, 'cap']);
   await row('cap').waitFor();
 });
 afterAll(() => editor?.close());
 
 test('the list orders, finds and counts the objects', async () => {
-  expect(await readNames()).toEqual(['cap', 'Arch', 'beam']);
+  expect(await readNames()).toEqual(['cap', ARCH, 'beam']);
   await page.locator('.list-menu', { has: page.locator('.crv-icon-sort') }).hover();
   await page.getByText('A to Z').click();
   await page.getByText('A to Z').waitFor({ state: 'hidden' });
-  expect(await readNames()).toEqual(['Arch', 'beam', 'cap']);
+  expect(await readNames()).toEqual([ARCH, 'beam', 'cap']);
   await page.locator('.scene-list-header .crv-icon-search').click();
   await page.locator('.scene-list-search input').pressSequentially('EA');
   await expect.poll(readNames).toEqual(['beam']);
   expect(await page.locator('.scene-list-count').innerText()).toBe('0 / 1');
+  await page.locator('.scene-list-search input').fill('\u00e4r');
+  await expect.poll(readNames).toEqual([ARCH]);
   await page.locator('.scene-list-search input').pressSequentially('x');
   await page.getByText('No object is found by these words').waitFor();
   await page.locator('.scene-list-header .crv-icon-search').click();
@@ -198,12 +203,12 @@ test('the row of an object that is gone leaves the memory of the page', async ()
 });
 
 test('a row that is dragged onto the floor puts a copy there', async () => {
-  await row('Arch').locator('.scene-object-picture').hover();
+  await row(ARCH).locator('.scene-object-picture').hover();
   await page.mouse.down();
   await page.mouse.move(600, 600, { steps: 5 });
   await page.mouse.up();
-  await expect.poll(readNames).toContain('Arch (1)');
-  expect(await readObject('Arch (1)')).toEqual({ ...free, selected: true });
+  await expect.poll(readNames).toContain(`${ARCH} (1)`);
+  expect(await readObject(`${ARCH} (1)`)).toEqual({ ...free, selected: true });
 });
 
 test('of a long list only the rows in view stand in the page', async () => {
