@@ -27,7 +27,8 @@ async function findTurned({ geometry }: Mesh, progress: WorkProgress): Promise<U
   try {
     return await withWorker(progress, new Subdivision_cpp(), async (client) => (await client.orient(request)).flipped);
   } catch (error) {
-    if (progress.aborting) throw error;
+    // After a broken worker nobody should go and repair a sound solid.
+    if (progress.aborting || geometry.isManifold()) throw error;
     throw new MendableFailure(text('messages/flip/nonManifold'), '~website/help/non-manifold-meshes', error);
   }
 }

@@ -284,6 +284,15 @@ describe('Flip Normals', () => {
     expect(await countUndoSteps(page)).toBe(0);
     editor.consoleErrors.length = 0;
   });
+
+  test('does not blame a sound solid when a part of the program is missing', async () => {
+    await setScene(page, {});
+    await page.route('**/libs/subdivision/wasm', (route) => route.abort());
+    await start('flip');
+    await waitForNotice(page, 'A part of the program could not be loaded');
+    await page.unroute('**/libs/subdivision/wasm');
+    editor.consoleErrors.length = 0;
+  });
 });
 
 describe('Geom Clean', () => {
