@@ -184,7 +184,7 @@ export class MenuItem {
     event?.preventDefault();
     event?.stopPropagation();
     this.refreshProperties(false, true);
-    if (this.isEnabled) return this.#use(() => this.#behavior.click(), approach);
+    if (this.#canBeAsked()) return this.#use(() => this.#behavior.click(), approach);
     const reason = this.#behavior.getDisabledReason();
     if (reason) this.#surroundings.notifications.warning(`${this.text}: ${reason}`);
     return undefined;
@@ -209,6 +209,10 @@ export class MenuItem {
     for (const key of this.#registeredKeys) this.#surroundings.hotKeys.removeMenuShortcut(key);
   }
 
+  #canBeAsked(): boolean {
+    return this.isEnabled || this.#behavior.mayBecomeUsable();
+  }
+
   #use(run: () => unknown, approach: MenuApproach): unknown {
     const result = run();
     if (this.#behavior.reportsUsage) this.#surroundings.usage.menuUsed(this.fullId, this.text, approach);
@@ -219,7 +223,7 @@ export class MenuItem {
   #onHotKey = (): void => {
     const { notifications, localization } = this.#surroundings;
     this.refreshProperties(false, true);
-    if (this.isEnabled) {
+    if (this.#canBeAsked()) {
       this.#use(() => this.#behavior.pressHotKey(), 'hotkey');
       return;
     }

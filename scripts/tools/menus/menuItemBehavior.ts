@@ -14,6 +14,7 @@ export interface MenuItemBehavior {
   reportsUsage: boolean;
   getText(): string;
   isEnabled(): boolean;
+  mayBecomeUsable(): boolean;
   isActive(): boolean;
   isTutorialHighlight(): boolean;
   click(): unknown;
@@ -51,6 +52,7 @@ function ofCommand(commandId: string, definition: MenuItemDefinition, { commands
     reportsUsage: false,
     getText: () => command.getName(),
     isEnabled: () => command.canUseNow(),
+    mayBecomeUsable: () => command.mayBecomeUsable(),
     isActive: () => command.isActive(),
     isTutorialHighlight: () => command.highlightToolbarIcon(),
     click: invoke('menu'),
@@ -86,6 +88,7 @@ function ofDefinition(definition: MenuItemDefinition, data: object, sources: Beh
     ...resolveClick(definition.clickHandler, code),
     getText: () => text(uiContext, data),
     isEnabled: () => ask(isEnabled),
+    mayBecomeUsable: () => false,
     isActive: () => ask(isActive),
     isTutorialHighlight: () => ask(isAsked),
     getDisabledReason: () =>

@@ -22,6 +22,7 @@ const PLUGIN = {
     topToolbar: {
       groups: [
         { id: 'sample', text: 'Sample', iconClass: 'crv-icon-shapes', command: 'sampleHit', hotKeyId: 'sampleHit' },
+        { id: 'sampleToo', text: 'Too', iconClass: 'crv-icon-shapes', command: 'sampleHit' },
         {
           id: 'shapes',
           text: 'Shapes',
@@ -83,6 +84,21 @@ test('a plugin of plain data brings a button, a hot key and a command', async ()
   expect(await page.evaluate(() => Corvane.Services.commandsManager.findCommands('hit').map(({ id }) => id))).toEqual([
     'sampleHit',
   ]);
+});
+
+test('a button that is grey only while the scene still changes acts when that has ended', async () => {
+  await selectObjects(0);
+  await page.evaluate(`(async () => {
+    globalThis.hits = [];
+    const address = Corvane.Services.referencesManager.resolvePrefixedUrl('~currentDeployment/chunks/core.js');
+    const { changeScene } = await import(address);
+    void changeScene(() => new Promise((resolve) => Object.assign(globalThis, { endChange: resolve })));
+  })()`);
+  await page.locator('[data-group-id="sampleToo"].disabled .tool-button').click();
+  await selectObjects(1);
+  expect(await readHits()).toEqual([]);
+  await page.evaluate('endChange()');
+  await expect.poll(readHits).toEqual(['toolbar']);
 });
 
 test('a definition applied again adds nothing, and every divider counts', async () => {
