@@ -117,6 +117,40 @@ test('every brush comes by its keys, and its stroke is one step that undo and re
   expect(await page.locator('.sculpting-panel details[open]').count()).toBe(4);
 });
 
+test.each(['another stroke', 'Done'])('right after Undo, as later: %s', async (act) => {
+  await showShape(page, ball(64));
+  await openSculpt(page);
+  const before = await readShape(page);
+  await stroke(page, ACROSS);
+  // As long as a large stroke takes to come back from the browser's database.
+  const undo = await page.evaluateHandle(() => {
+    const { toolsAPI } = Corvane.Services;
+    const { tryUndoToolStroke } = toolsAPI;
+    const held: { goOn?: () => void } = {};
+    toolsAPI.tryUndoToolStroke = (...step) =>
+      new Promise((resolve) => {
+        held.goOn = () => {
+          Object.assign(toolsAPI, { tryUndoToolStroke });
+          resolve(tryUndoToolStroke(...step));
+        };
+      });
+    return held;
+  });
+  await page.evaluate(() => Corvane.Services.rendererService.canvas.focus());
+  await page.keyboard.press('Control+z');
+  await page.waitForFunction(({ goOn }) => goOn, undo);
+  if (act === 'Done') await press('apply');
+  else await stroke(page, ACROSS.slice(1));
+  await undo.evaluate(({ goOn }) => goOn?.());
+  if (act === 'Done') await expect.poll(() => activeTool(page)).toBeUndefined();
+  else {
+    await expect.poll(async () => (await readShape(page)).vertices).not.toBe(before.vertices);
+    await pressUndo(page);
+  }
+  expect((await readShape(page)).vertices).toBe(before.vertices);
+  if (act !== 'Done') await cancelSculpt(page);
+});
+
 test('held keys smooth, mask and dig, and a bracket changes the size', async () => {
   await showShape(page, ball(64));
   await openSculpt(page);
