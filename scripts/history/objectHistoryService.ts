@@ -1,5 +1,6 @@
 import { Services } from '../core/services';
 import { text } from '../core/texts';
+import { inTurn } from '../core/turns';
 import type { ToolTypes } from '../tools/toolsAPI';
 import { openHistoryPicture } from '../ui/dialogs/historyPicture';
 import type { SidebarClient } from '../ui/panels/panelsManager';
@@ -99,10 +100,9 @@ function createIconTable(): (molecule: UndoRedoMolecule) => string {
   };
 }
 
-/** How many steps lead to the state right after the entry's change. The step that was undone first is redone last. */
-function countStepsTo(index: number, undoCount: number, redoCount: number): { undo: number } | { redo: number } {
-  return index < undoCount ? { undo: undoCount - 1 - index } : { redo: undoCount + redoCount - index };
-}
+/** How many steps are done right after the entry's change. The step that was undone first is redone last. */
+const countDoneAt = (index: number, undoCount: number, redoCount: number): number =>
+  index < undoCount ? index + 1 : 2 * undoCount + redoCount - index;
 
 Services.addFactory('objectHistoryService', [
   'panelsManager',
@@ -162,9 +162,12 @@ Services.addFactory('objectHistoryService', [
       }
       if (chosenIndex < 0) return;
       const { undo, redo } = log.getUndoRedoHistoryContent();
-      const steps = countStepsTo(chosenIndex, undo.length, redo.length);
-      if ('redo' in steps) await undoRedoService.redoMultipleSteps(steps.redo);
-      else if (steps.undo > 0) await undoRedoService.undoMultipleSteps(steps.undo);
+      const wanted = countDoneAt(chosenIndex, undo.length, redo.length);
+      await inTurn(async () => {
+        const steps = wanted - log.getUndoRedoHistoryContent().undo.length;
+        if (steps > 0) await undoRedoService.redoMultipleSteps(steps);
+        else if (steps < 0) await undoRedoService.undoMultipleSteps(-steps);
+      });
     };
 
     const createModel = (): HistoryPanelModel => ({

@@ -534,6 +534,13 @@ test('the history panel lists the changes and goes to any of them', async () => 
   await rows.nth(0).locator('.history-restore').click();
   await expectState({ undo: 5, redo: 0, isBlocked: false });
   expect(await nameOfCube()).toBe('<img src=x onerror=a()>');
+  await rows.nth(3).evaluate((row) => {
+    void Corvane.Services.undoRedoService.undo();
+    row.querySelector<HTMLElement>('.history-restore')?.click();
+  });
+  await expectState({ undo: 2, redo: 3, isBlocked: false });
+  await rows.nth(0).locator('.history-restore').click();
+  await expectState({ undo: 5, redo: 0, isBlocked: false });
   await rows.nth(1).locator('.history-restore').click();
   await expectState({ undo: 4, isBlocked: false });
   await page.evaluate(() => {
