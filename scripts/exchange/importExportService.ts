@@ -3,7 +3,7 @@ import { LOAD_OBJECTS_BUTTON } from '../../kernel/tutorial/embeddedFiles';
 import { CONVERTIBLE_ENDINGS } from '../../libs/assimp/formats';
 import { Services } from '../core/services';
 import { reasonOf, text } from '../core/texts';
-import { inTurn } from '../core/turns';
+import { changeScene, inTurn, leaveOutWaiting } from '../core/turns';
 import { mayBringInObjects } from '../selection/selectionQuestions';
 import { chooseAndExport, exportSelected } from './exportRun';
 import { type ImportBatch, runBatch } from './importBatch';
@@ -44,7 +44,6 @@ function waitOrCancel(work: Promise<void>, { progress }: ImportBatch, tellCancel
 }
 
 async function bringInFiles(approach: unknown, files: readonly File[], isPicked: boolean): Promise<void> {
-  if (!(await mayBringInObjects())) return;
   const { blockingService, tutorialRecordService } = Services;
   const cancellable = !tutorialRecordService.getTutorialRecordingStatus();
   const progress = blockingService.blockForLongOperation(text('import/starting'), cancellable);
@@ -69,16 +68,22 @@ async function bringInFiles(approach: unknown, files: readonly File[], isPicked:
     await waitOrCancel(work, batch, tellCancel);
     await nextTurn();
     const isEmpty = batch.converted.length + batch.stored.length === 0;
-    if (progress.aborting) progress.markAsCanceled(text('import/canceled'));
-    else if (isEmpty && (isPicked || batch.hasFailures)) progress.markAsCanceled(text('import/nothing'));
+    if (progress.aborting) {
+      progress.markAsCanceled(text('import/canceled'));
+      leaveOutWaiting();
+    } else if (isEmpty && (isPicked || batch.hasFailures)) progress.markAsCanceled(text('import/nothing'));
     else progress.markAsCompleted(text('import/completed'));
   } catch (error) {
     globalThis.reportAppError('Import failed', error);
     progress.markAsCanceled(reasonOf(error));
+    leaveOutWaiting();
   }
 }
 
-const importFiles: typeof bringInFiles = async (...request) => inTurn(() => bringInFiles(...request));
+const importFiles: typeof bringInFiles = async (...request) =>
+  inTurn(async () => {
+    if (await mayBringInObjects()) await changeScene(() => bringInFiles(...request));
+  });
 
 function pickFiles(approach: unknown): void {
   const picker = document.createElement('input');

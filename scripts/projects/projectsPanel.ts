@@ -1,5 +1,6 @@
 import { openSite } from '../core/desktop';
 import { Services } from '../core/services';
+import { inTurn } from '../core/turns';
 import type { BrowsableList } from './browsableList';
 import { startLongOperation } from './longOperations';
 import {
@@ -194,7 +195,10 @@ export class ProjectsPanelModel {
     Services.notificationsManager.info(`You are already editing project ${name}`);
   }
 
-  #load = async (item: ProjectListItemModel): Promise<void> => {
+  /** An undo that goes on would change the next project. */
+  #load = async (item: ProjectListItemModel): Promise<void> => inTurn(() => this.#open(item));
+
+  async #open(item: ProjectListItemModel): Promise<void> {
     const { sceneService, usageMonitor } = Services;
     if (item.loaded) {
       this.hide();
@@ -215,7 +219,7 @@ export class ProjectsPanelModel {
       if (operation.alive) operation.markAsCanceled();
       this.returnToEditor();
     }
-  };
+  }
 
   #rename = (item: ProjectListItemModel): void => {
     if (item.loaded) {
