@@ -68,11 +68,10 @@ async function bringInFiles(approach: unknown, files: readonly File[], isPicked:
     await waitOrCancel(work, batch, tellCancel);
     await nextTurn();
     const isEmpty = batch.converted.length + batch.stored.length === 0;
-    if (progress.aborting) {
-      progress.markAsCanceled(text('import/canceled'));
-      leaveOutWaiting();
-    } else if (isEmpty && (isPicked || batch.hasFailures)) progress.markAsCanceled(text('import/nothing'));
+    if (progress.aborting) progress.markAsCanceled(text('import/canceled'));
+    else if (isEmpty && (isPicked || batch.hasFailures)) progress.markAsCanceled(text('import/nothing'));
     else progress.markAsCompleted(text('import/completed'));
+    if (progress.aborting || isEmpty) leaveOutWaiting();
   } catch (error) {
     globalThis.reportAppError('Import failed', error);
     progress.markAsCanceled(reasonOf(error));

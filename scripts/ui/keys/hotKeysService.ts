@@ -310,8 +310,8 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
     () => {
       // A key that still waits acts before the click that follows it, or Escape would clear what was just selected.
       chord.settle();
-      // The box takes the click, and what follows is meant for what that would have done.
-      modes.dropHeld();
+      // The box takes the click, and what follows is meant for what that would have done. A question is answered by it.
+      if (modes.isHolding) modes.dropHeld();
     },
     true,
   );

@@ -1,3 +1,4 @@
+import { isSceneChanging } from '../../core/turns';
 import type { ModalKeyMap } from './hotKeysService';
 import { takesText } from './inputScope';
 import type { KeyChord } from './keyChord';
@@ -9,6 +10,8 @@ const KEYS_OF_BOXES = new Set(['Enter', ' ', 'Tab', 'Escape']);
 export class KeyboardModes {
   modalKeys: ModalKeyMap | undefined;
   inProjectView = true;
+  /** A question in front takes the keys for itself. */
+  isHolding = false;
   /** Pressed while a box told of running work, and meant for what the work leaves. */
   #held: KeyboardEvent[] | undefined;
   #blockingCount = 0;
@@ -32,8 +35,10 @@ export class KeyboardModes {
   }
 
   enterModal(keys: ModalKeyMap, holdsHotKeys: boolean): void {
-    if (!holdsHotKeys) this.dropHeld();
-    else if (!this.modalKeys && !takesText(document.activeElement)) this.#held = [];
+    this.isHolding = holdsHotKeys;
+    // What running work asks is part of that.
+    if (!holdsHotKeys && !isSceneChanging()) this.dropHeld();
+    else if (holdsHotKeys && !this.modalKeys && !takesText(document.activeElement)) this.#held = [];
     this.modalKeys = keys;
   }
 
@@ -49,7 +54,7 @@ export class KeyboardModes {
   hold(event: KeyboardEvent, keyName: string): void {
     const isPressed = () => this.#chord.isDown(keyName) || this.#held?.some(({ code }) => code === event.code);
     const isMeant = event.type === 'keydown' ? !event.repeat : isPressed();
-    if (isMeant && !KEYS_OF_BOXES.has(event.key)) this.#held?.push(event);
+    if (this.isHolding && isMeant && !KEYS_OF_BOXES.has(event.key)) this.#held?.push(event);
   }
 
   dropHeld(): void {
