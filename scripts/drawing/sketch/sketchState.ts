@@ -53,7 +53,11 @@ export async function restoreSketchState(sketch: SketchTool, state: SketchState)
   const isOpen = dynamicTransform.is('drawing');
   if (state.isActive || state.isPaused) {
     const tool = Drawing.resolveTool(state.lastActivatedTool);
-    if (!tool.isActive() && !tool.isPaused()) await Drawing.activate(tool);
+    if (!tool.isActive() && !tool.isPaused()) {
+      // A start from elsewhere makes a step of the history, and nothing could be redone.
+      sketch.isFromPanel = true;
+      await Drawing.activate(tool);
+    }
     if (state.isPaused) await dynamicTransform.tryPause();
     else if (tool.isPaused()) await dynamicTransform.tryResume();
   } else if (isOpen) await dynamicTransform.cancelIfChosen();

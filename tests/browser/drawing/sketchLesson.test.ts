@@ -5,7 +5,7 @@ import { fillControl } from '../../learnerHands';
 import { flipSetting, waitForToolbar } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { chooseMode, clickPoint, hoverPoint, type WorldPoint } from '../../pickingHands';
-import { answer, chooseFromMenu, dropShape, proveLesson, waitForRest } from '../../tutorialHands';
+import { answer, chooseFromMenu, dropShape, proveLesson, startRecording, waitForRest } from '../../tutorialHands';
 
 let editor: OpenEditor;
 
@@ -145,4 +145,18 @@ test('a lesson teaches to leave a sketch for the faces of a solid', async () => 
     await answer(page, 'Yes');
     await waitForRest(page);
   });
+});
+
+test('an undo that opens the sketch again for a lesson can be redone', async () => {
+  const { page } = editor;
+  await startRecording(page);
+  await openSketch(page);
+  await draw(page, [-100, 0, 0], [0, 0, 0]);
+  await page.click('.close-link:visible');
+  await waitForRest(page);
+  const steps = await countUndoSteps(page);
+  await undo(page);
+  await expect.poll(() => page.evaluate(() => Corvane.Services.drawingToolsService.isActive())).toBe(true);
+  await waitForRest(page);
+  expect(await countUndoSteps(page)).toBe(steps - 1);
 });
