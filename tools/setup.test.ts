@@ -23,8 +23,9 @@ test.each([
     await writeFile(path.join(root, 'package-lock.json'), JSON.stringify({ packages: WANTED }));
     const script = path.join(root, 'tools/setup.mjs');
     await cp(fileURLToPath(new URL('setup.mjs', import.meta.url)), script);
-    // Without a package.json npm stops at once.
-    const { stdout } = spawnSync(process.execPath, [script], { encoding: 'utf8' });
+    // Neither npm nor the system's installer is found there.
+    const env = { ...process.env, PATH: '' };
+    const { stdout } = spawnSync(process.execPath, [script], { encoding: 'utf8', env });
     expect(stdout.includes('Installing packages…')).toBe(expected);
   } finally {
     await rm(root, { recursive: true, force: true });
