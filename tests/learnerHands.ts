@@ -128,10 +128,10 @@ async function fillLitPlane(page: Page, { parameters }: { parameters: object }):
 
 /** By its handle, to the place of another row. */
 export async function dragSegmentRow(page: Page, row: Locator, to: number): Promise<void> {
-  const [from, target] = [
-    await row.locator('.segment-head i').boundingBox(),
-    await page.locator('.segment-row').nth(to).boundingBox(),
-  ];
+  const handle = row.locator('.segment-head i');
+  // Rows take no presses before the panel has faded in.
+  await handle.hover();
+  const [from, target] = [await handle.boundingBox(), await page.locator('.segment-row').nth(to).boundingBox()];
   if (!from || !target) throw new Error('The rows are not there.');
   const x = from.x + 5;
   await page.mouse.move(x, from.y + 5);
