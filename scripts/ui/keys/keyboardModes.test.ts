@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest';
 import { delay } from '../../core/delay';
 import { changeScene } from '../../core/turns';
 import { KeyboardModes } from './keyboardModes';
-import type { KeyChord } from './keyChord';
 
 vi.stubGlobal('document', { activeElement: null });
 
@@ -10,7 +9,7 @@ test.each([
   ['running work asks keeps', true, ['a']],
   ['comes by itself drops', false, []],
 ])('a question that %s the keys pressed before it, and takes its own', async (_, isPartOfWork, held) => {
-  const modes = new KeyboardModes({ isDown: () => true } as unknown as KeyChord);
+  const modes = new KeyboardModes({ isDown: () => true, cancel() {} });
   const press = (key: string) => modes.hold({ type: 'keydown', key } as KeyboardEvent, key);
   const ask = async () => {
     modes.enterModal({}, true);

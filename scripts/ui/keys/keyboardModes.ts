@@ -16,9 +16,9 @@ export class KeyboardModes {
   #held: KeyboardEvent[] | undefined;
   #blockingCount = 0;
   #ignoringCount = 0;
-  readonly #chord: KeyChord;
+  readonly #chord: Pick<KeyChord, 'isDown' | 'cancel'>;
 
-  constructor(chord: KeyChord) {
+  constructor(chord: Pick<KeyChord, 'isDown' | 'cancel'>) {
     this.#chord = chord;
   }
 
