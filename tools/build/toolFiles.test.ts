@@ -1,4 +1,4 @@
-import { cp, mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -9,6 +9,12 @@ import { gatherDictionary } from './gather';
 
 const project = fileURLToPath(new URL('../..', import.meta.url));
 const FILE = 'scripts/modify/sample/tool.json';
+const COPIED = [
+  'plugins/core/plugin.json',
+  'plugins/core/areas.json',
+  'plugins/core/toolbar-groups.json',
+  'node_modules/@tabler/icons/icons/outline/flask.svg',
+];
 const SAMPLE = { type: 'toolkit', id: 'sample', name: 'Sample', icon: 'flask' };
 let root: string;
 
@@ -19,10 +25,7 @@ async function write(file: string, content: unknown): Promise<void> {
 
 beforeAll(async () => {
   root = await mkdtemp(path.join(tmpdir(), 'tool-files-'));
-  for (const file of ['plugin.json', 'areas.json', 'toolbar-groups.json']) {
-    await cp(path.join(project, 'plugins/core', file), path.join(root, 'plugins/core', file));
-  }
-  await symlink(path.join(project, 'node_modules'), path.join(root, 'node_modules'), 'junction');
+  for (const file of COPIED) await cp(path.join(project, file), path.join(root, file));
   await write('tools/icons/maps/none.json', {});
   await write('data/dictionaries/en-us/newbie/none.json', {});
   const groups = [{ id: 'Modify', children: [{ id: 'sample', command: true }] }];
