@@ -146,7 +146,7 @@ export class TreeRows {
 
   /**
    * What is asked for is read at the click, since an undo on its way shows the rows anew; what it concerns is looked up in
-   * turn, and may have gone. The tree follows in any case: a control has shown its change already.
+   * turn, and may have gone. The tree follows in any case, and at once: a control has shown its change already.
    */
   #inTurn<Owner>(row: RowState, find: () => Owner | undefined, act: (owner: Owner, asked: RowState) => void) {
     return async (): Promise<void> => {
@@ -156,6 +156,7 @@ export class TreeRows {
         const owner = find();
         if (owner) act(owner, asked);
       });
+      this.#update();
       this.#rebuild();
     };
   }
