@@ -17,10 +17,12 @@ const isAnythingSelected = () => Services.threejsService.isObjectSelected();
 /** One of the tools that draw sketches takes the colour for what is drawn next. */
 const isDrawing = () => Services.toolsAPI.activeToolTypeId() === 'drawing';
 
+const isUsable = () => (isAnythingSelected() && !isToolAtWork()) || isDrawing();
+
 const readOpacity = () =>
   Services.codeService.cropValueToBounds(Services.coloringService.getSelectionOpacity() * 100, 0, 100, 0);
 
-function createModel() {
+function createModel(openPicker: () => void) {
   const { hintsManager, notificationsManager } = Services;
   /** The second click of a double-click would close it again. */
   const openMaterial = ({ detail }: MouseEvent) => {
@@ -33,10 +35,12 @@ function createModel() {
       hint: '',
       hoverText: hintsManager.getFeatureHint('other:color', 'toolbarHover') || text('selection/color'),
       ishighlightColorButon: false,
-      showNotifications() {
-        const key = isAnythingSelected() ? 'messages/pleaseFinalizeOrCancelTool' : 'messages/noSelectedObject';
-        notificationsManager.warning(text(key));
-      },
+      showNotifications: () =>
+        inTurn(() => {
+          if (isUsable()) return openPicker();
+          const key = isAnythingSelected() ? 'messages/pleaseFinalizeOrCancelTool' : 'messages/noSelectedObject';
+          notificationsManager.warning(text(key));
+        }),
     },
     materials: {
       isTutorialMode: false,
@@ -53,11 +57,15 @@ function createModel() {
 
 /** The colour and the opacity of what is selected, below the list of objects. */
 class SelectionLook {
-  readonly model = createModel();
+  readonly model = createModel(() => {
+    this.refresh();
+    this.#picker.show();
+  });
   readonly #section: HTMLElement;
   readonly #swatch: HTMLElement;
   readonly #picker: ColorPicker;
   #isSaved = false;
+  #followsAtRest = false;
   #releaseTrial: (() => void) | undefined;
   #pickedColor = NO_COLOR;
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -84,12 +92,17 @@ class SelectionLook {
   }
 
   refresh(): void {
-    const isUsable = (isAnythingSelected() && !isToolAtWork()) || isDrawing();
+    const isOn = isUsable();
+    // An undo selects nothing for a moment; what is asked for then waits, and must not be refused.
+    if (!isOn && !isToolAtWork() && isAnythingAhead()) {
+      void this.#refreshAtRest();
+      return;
+    }
     const { colors } = this.model;
     colors.hint = Services.hintsManager.getFeatureHint('other:color', isToolAtWork() ? 'hoverDisabled' : 'hover');
-    colors.swapIcon = !isUsable;
-    this.model.isDisabled = !isUsable;
-    if (isUsable) this.#picker.enable();
+    colors.swapIcon = !isOn;
+    this.model.isDisabled = !isOn;
+    if (isOn) this.#picker.enable();
     else this.#picker.disable();
     // The next mode of a drawing tool has a colour of its own.
     if (isDrawing()) this.#picker.hide();
@@ -129,6 +142,14 @@ class SelectionLook {
   takeFromObject(color: string, uuid: string, point: unknown): void {
     const { x, y, z } = point as { x: number; y: number; z: number };
     if (color) this.#picker.setColorFromPick(`#${color}`, uuid, { x, y, z });
+  }
+
+  async #refreshAtRest(): Promise<void> {
+    if (this.#followsAtRest) return;
+    this.#followsAtRest = true;
+    await whenAtRest();
+    this.#followsAtRest = false;
+    this.refresh();
   }
 
   #listen(): void {
