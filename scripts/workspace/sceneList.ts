@@ -71,9 +71,7 @@ export class SceneList {
 
   refreshSelection(): void {
     const selected = new Set(Services.threejsService.getSelectedObjectUUIDs());
-    for (const row of this.#rows.values()) {
-      if (row.selected !== selected.has(row.uuid)) row.setSelected(!row.selected);
-    }
+    for (const row of this.#rows.values()) row.refreshSelection(selected.has(row.uuid));
     this.selectedObjectsCount = selected.size;
     this.highlightRows();
   }

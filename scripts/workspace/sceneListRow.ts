@@ -34,11 +34,12 @@ export class SceneListRow {
   highlightedByTutorialSelect = false;
   highlightedByTutorialDeselect = false;
   hasChildren = false;
+  #waiting = 0;
 
   constructor(object: SceneObject, isSelected: boolean) {
     this.uuid = object.uuid;
     this.dragged = { type: this.dndType, uuid: object.uuid };
-    this.refresh(object, isSelected);
+    this.#follow(object, isSelected);
   }
 
   get meshMode(): boolean {
@@ -54,6 +55,14 @@ export class SceneListRow {
   }
 
   refresh(object: SceneObject, isSelected: boolean): void {
+    if (this.#waiting === 0) this.#follow(object, isSelected);
+  }
+
+  refreshSelection(isSelected: boolean): void {
+    if (this.#waiting === 0 && this.selected !== isSelected) this.#setSelected(isSelected);
+  }
+
+  #follow(object: SceneObject, isSelected: boolean): void {
     const { threejsService } = Services;
     this.name = object.name;
     this.oldName = object.name;
@@ -63,10 +72,10 @@ export class SceneListRow {
     this.isLightSource = isMesh(object) && object.isObjectLightSource();
     this.isLightActive = isMesh(object) && object.isObjectLightSourceActive();
     this.hasChildren = threejsService.isGroup(object);
-    this.setSelected(isSelected);
+    this.#setSelected(isSelected);
   }
 
-  setSelected(isSelected: boolean): void {
+  #setSelected(isSelected: boolean): void {
     this.selected = isSelected;
     this.selectionTooltipText = text(this.#readMeaning());
     this.lockTooltipText = text(this.locked ? 'scene/lock/locked' : 'scene/lock/unlocked');
@@ -91,8 +100,19 @@ export class SceneListRow {
   /** The list follows the scene a moment later; a click counts for how things stand now. False: the object has gone. */
   #catchUp(): boolean {
     const object = Services.threejsService.getObjectByUUID(this.uuid);
-    if (object) this.refresh(object, Services.threejsService.getSelectedObjects().includes(object));
+    if (object) this.#follow(object, Services.threejsService.getSelectedObjects().includes(object));
     return object !== undefined;
+  }
+
+  /** Until its turn has ended the row shows what is asked for, so that the next click asks for the opposite. */
+  async #inTurn(work: () => unknown): Promise<void> {
+    this.#waiting++;
+    try {
+      await inTurn(() => this.#catchUp() && work());
+    } finally {
+      this.#waiting--;
+      this.#catchUp();
+    }
   }
 
   /** What a click on the box does, as its tip says. */
@@ -103,11 +123,15 @@ export class SceneListRow {
   }
 
   /** The box of a locked row unlocks, that of a hidden one shows; neither selects. */
-  readonly toggleSelection = (): void => {
-    this.#catchUp();
+  readonly toggleSelection = (): Promise<void> => {
+    if (this.#waiting === 0) this.#catchUp();
     const asked = this.#readMeaning();
+    if (this.locked) this.locked = false;
+    else if (!this.visible) this.visible = true;
+    else this.selected = !this.selected;
+    this.#setSelected(this.selected);
     // Nothing is left to do where an undo has just done it.
-    void inTurn(() => this.#catchUp() && this.#readMeaning() === asked && this.#pressBox());
+    return this.#inTurn(() => this.#readMeaning() === asked && this.#pressBox());
   };
 
   #pressBox(): void {
@@ -147,7 +171,7 @@ export class SceneListRow {
       threejsService.selectObject(this.uuid);
       usageMonitor.registerSelectionChange('objectSelected', [this], 'rightPanel');
     }
-    this.setSelected(!this.selected);
+    this.#setSelected(!this.selected);
     operation.operationCompleted(true, tutorialData);
     Services.eventManagerService.selectedObjectsLengthChanged(threejsService.getSelectedObjects().length);
   }
@@ -168,7 +192,7 @@ export class SceneListRow {
       reportButton('unlockSelected', 'Unlock', 'unlock', 'lockObjects', this.uuid);
     }
     usageMonitor.rightPanelUsedOnObject('toggleLock', this, this.locked);
-    this.setSelected(this.selected);
+    this.#setSelected(this.selected);
   };
 
   readonly toggleVisibility = (): void => {
@@ -184,7 +208,7 @@ export class SceneListRow {
     if (!object || !isButtonAllowed('showSelected', 'Show', this.uuid)) return;
     if (visibilityService.setVisibilityForObjects(!this.visible, [object])) this.visible = !this.visible;
     reportButton('showSelected', 'Show', 'show', 'changeVisibility', this.uuid);
-    this.setSelected(this.selected);
+    this.#setSelected(this.selected);
   };
 
   readonly toggleLight = (): void => {
@@ -204,10 +228,9 @@ export class SceneListRow {
     currentTarget?.dispatchEvent(new Event('blockNextActivation'));
   };
 
-  readonly changeName = async (): Promise<void> => {
+  readonly changeName = (): Promise<void> => {
     const { name } = this;
-    await inTurn(() => this.#catchUp() && this.rename(name));
-    this.#catchUp();
+    return this.#inTurn(() => this.rename(name));
   };
 
   rename(name: string): void {

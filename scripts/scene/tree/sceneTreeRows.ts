@@ -30,6 +30,9 @@ interface RowState {
   readonly groupId?: number;
 }
 
+/** What a row's controls ask for. */
+type Asked = Pick<RowState, 'name' | 'selected' | 'visible' | 'locked'>;
+
 /** What its controls do. */
 interface RowActions {
   toggleOpen(): void;
@@ -110,6 +113,8 @@ export class TreeRows {
   readonly #rebuild: () => void;
   /** By what they stand for: a row that stays the same keeps its markup in the page. */
   readonly #rows = new WeakMap<object, TreeRow>();
+  /** Shown until its turn has ended, so that the next click asks for the opposite. */
+  readonly #asked = new WeakMap<RowState, Asked>();
   #objects: SceneObject[] = [];
   #nextId = 0;
 
@@ -132,7 +137,7 @@ export class TreeRows {
   #show(owner: object, state: RowState, makeActions: (row: RowState) => RowActions): TreeRow {
     const known = this.#rows.get(owner);
     // A part that has moved to another mesh gets new controls.
-    if (known && known.objUUID === state.objUUID) return Object.assign(known, state);
+    if (known && known.objUUID === state.objUUID) return Object.assign(known, state, this.#asked.get(known));
     const row = Object.assign(state, makeActions(state));
     this.#rows.set(owner, row);
     return row;
@@ -144,20 +149,37 @@ export class TreeRows {
     return { id, name, open, hasItems, items: open && hasItems ? makeItems() : [] };
   }
 
-  /**
-   * What is asked for is read at the click, since an undo on its way shows the rows anew; what it concerns is looked up in
-   * turn, and may have gone. The tree follows in any case, and at once: a control has shown its change already.
-   */
-  #inTurn<Owner>(row: RowState, find: () => Owner | undefined, act: (owner: Owner, asked: RowState) => void) {
+  /** What is asked for is read at the click; what it concerns is looked up in turn, and may have gone. */
+  #inTurn<Owner>(row: RowState, find: () => Owner | undefined, act: (owner: Owner, asked: Asked) => void) {
     return async (): Promise<void> => {
-      const asked = { ...row };
-      await inTurn(() => {
-        this.#objects = Services.threejsService.getAllRealObjects();
-        const owner = find();
-        if (owner) act(owner, asked);
-      });
-      this.#update();
-      this.#rebuild();
+      const { name, selected, visible, locked } = row;
+      const asked = { name, selected, visible, locked };
+      this.#asked.set(row, asked);
+      try {
+        await inTurn(() => {
+          this.#objects = Services.threejsService.getAllRealObjects();
+          const owner = find();
+          if (owner) act(owner, asked);
+        });
+      } finally {
+        if (this.#asked.get(row) === asked) this.#asked.delete(row);
+        this.#update();
+        this.#rebuild();
+      }
+    };
+  }
+
+  /** A button shows its change at once, as a tick does. */
+  #switchInTurn<Owner>(
+    row: RowState,
+    flag: 'visible' | 'locked',
+    find: () => Owner | undefined,
+    change: (owner: Owner, isOn: boolean) => void,
+  ) {
+    const ask = this.#inTurn(row, find, (owner, asked) => change(owner, asked[flag] === true));
+    return (): Promise<void> => {
+      row[flag] = !row[flag];
+      return ask();
     };
   }
 
@@ -190,10 +212,10 @@ export class TreeRows {
         if (selected) threejsService.selectObjects(objects);
         else threejsService.deselectObjects(objects);
       }),
-      toggleVisibility: this.#inTurn(row, find, (objects, { visible }) => {
-        visibilityService.setVisibilityForObjects(!visible, objects);
+      toggleVisibility: this.#switchInTurn(row, 'visible', find, (objects, visible) => {
+        visibilityService.setVisibilityForObjects(visible, objects);
       }),
-      toggleLock: this.#inTurn(row, find, (objects, { locked }) => setLocked(objects, !locked)),
+      toggleLock: this.#switchInTurn(row, 'locked', find, setLocked),
       toggleIsolate: this.#inTurn(row, find, (objects) => {
         const others = this.#listCategory(type === 'meshes' ? 'profiles' : 'meshes');
         visibilityService.changeVisibility(this.#objects, () => {
@@ -229,10 +251,10 @@ export class TreeRows {
         if (selected) threejsService.selectObjects([found]);
         else threejsService.deselectObject(found);
       }),
-      toggleVisibility: this.#inTurn(row, find, (found, { visible }) => {
-        visibilityService.setVisibilityForObjects(!visible, [found]);
+      toggleVisibility: this.#switchInTurn(row, 'visible', find, (found, visible) => {
+        visibilityService.setVisibilityForObjects(visible, [found]);
       }),
-      toggleLock: this.#inTurn(row, find, (found, { locked }) => setLocked([found], !locked)),
+      toggleLock: this.#switchInTurn(row, 'locked', find, (found, locked) => setLocked([found], locked)),
       toggleIsolate: this.#inTurn(row, find, (found) => {
         visibilityService.changeVisibility(this.#objects, () => {
           clearRegions();
@@ -276,9 +298,9 @@ export class TreeRows {
       toggleSelection: this.#inTurn(row, find, (part, { selected }) =>
         this.#selectGroup(mesh, part, selected === true),
       ),
-      toggleVisibility: this.#inTurn(row, find, (part, { visible }) => {
+      toggleVisibility: this.#switchInTurn(row, 'visible', find, (part, visible) => {
         visibilityService.changeVisibility([mesh], () => {
-          showNode(part, !visible);
+          showNode(part, visible);
           releaseParts(mesh, part);
           mesh.drawParts();
           Services.mainService.getTransformations().updateVertexVisualization();
@@ -288,9 +310,9 @@ export class TreeRows {
           threejsService.setVisibility(mesh, _visible, true);
         });
       }),
-      toggleLock: this.#inTurn(row, find, (part, { locked }) => {
+      toggleLock: this.#switchInTurn(row, 'locked', find, (part, locked) => {
         changeLocks([mesh], () => {
-          lockNode(part, !locked);
+          lockNode(part, locked);
           releaseParts(mesh, part);
           const { _locked } = rootOf(mesh);
           if (_locked) threejsService.deselectObject(mesh);

@@ -34,6 +34,16 @@ async function openTree(): Promise<void> {
 
 const pressInTree = (button: string) => inTree('Beam').locator(button).click();
 
+/** The second click takes the first one back. */
+async function hideShowAndLock(): Promise<void> {
+  for (const icon of ['eye-open', 'eye-closed', 'lock']) await pressInTree(`.crv-icon-${icon}`);
+}
+
+async function tickUntickAndRename(): Promise<void> {
+  for (let clicks = 0; clicks < 2; clicks++) await listed('Beam').getByRole('checkbox').click();
+  await rename(listed('Beam').locator('.scene-object-name'));
+}
+
 async function openMove(): Promise<void> {
   await page.click('#headerToolbarMenu :text-is("Move")');
   await type(placeField(), '30');
@@ -156,6 +166,8 @@ test.each<[name: string, leaves: string, act: () => Promise<void>, surroundings?
   ['a name in the list', 'Post selected, Rod', () => rename(listed('Beam').locator('.scene-object-name'))],
   ['a name in the tree', 'Post selected, Rod', () => rename(inTree('Beam').locator('.tree-name')), TREE],
   ['the eye in the tree', 'Beam hidden, Post selected', () => pressInTree('.crv-icon-eye-open'), TREE],
+  ['the eye twice, then the lock', 'Beam locked, Post selected', hideShowAndLock, TREE],
+  ['a box in the list twice, then a name', 'Post selected, Rod', tickUntickAndRename],
   ['the lock in the tree', 'Beam locked, Post selected', () => pressInTree('.crv-icon-lock'), TREE],
   ['Isolate in the tree', 'Beam selected, Post hidden', () => pressInTree('.crv-icon-object-isolate'), TREE],
   ['a tick in the tree', 'Beam selected, Post selected', () => pressInTree('.tree-check'), { ...TREE, isNoStep: true }],
