@@ -1,5 +1,6 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
+import { inTurn } from '../core/turns';
 import { isKeyOfField } from '../ui/keys/fieldKeys';
 import type { ModifiersState } from '../ui/keys/hotKeysService';
 import type { DrawingKey } from './drawingService';
@@ -69,8 +70,11 @@ export class ToolSurroundings {
 
   readonly #useKey = (event: KeyboardEvent, key: string): void => {
     if (isKeyOfField(event)) return;
-    const isUsed = Services.drawingService.pressedButtonHandler(key as DrawingKey, this.isFreehand);
-    if (key === 'tab' && !isUsed) return;
+    const press = () => Services.drawingService.pressedButtonHandler(key as DrawingKey, this.isFreehand);
+    if (key !== 'tab') {
+      // The clicks before it may still wait for the first line to become an object.
+      void inTurn(press);
+    } else if (!press()) return;
     event.preventDefault();
     Services.hotKeysService.blockKeyUpEvent(event);
   };
