@@ -41,8 +41,9 @@ export async function dropFiles(page: Page, ...files: TestFile[]): Promise<void>
   }, files.map(encode));
 }
 
-/** Imports and exports block the editor until they end. */
+/** Until all that was asked for has been done; exports change nothing, but block the editor. */
 export async function waitUntilFree(page: Page): Promise<void> {
+  await waitForScene(page);
   await page.waitForFunction(() => !Corvane.Services.blockingService.isLongOperationInProgress());
 }
 
@@ -149,6 +150,7 @@ export async function undo(page: Page): Promise<void> {
   const steps = await countUndoSteps(page);
   await page.keyboard.press('Control+z');
   await page.waitForFunction((count) => Corvane.Services.undoRedoLogService.getUndoCounter() < count, steps);
+  await waitForScene(page);
 }
 
 export const countUndoSteps = (page: Page): Promise<number> =>

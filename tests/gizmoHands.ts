@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { waitForPicture } from './openEditor';
-import { clearNoticesAt } from './pickingHands';
+import { clearNoticesAt, waitForScene } from './pickingHands';
 
 type Way = readonly [x: number, y: number, z: number];
 
@@ -71,6 +71,7 @@ export async function dragHandle(
   way: Way,
   { button = 'left', release = true }: DragOptions = {},
 ): Promise<[x: number, y: number]> {
+  await waitForScene(page);
   const { from, to } = await reachHandle(page, direction, way);
   await page.mouse.down({ button });
   await page.mouse.move((from[0] + to[0]) / 2, (from[1] + to[1]) / 2);

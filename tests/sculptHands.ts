@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { countUndoSteps, waitUntilFree } from './exchangeHands';
 import { activeTool, panelButton, startAfresh, waitForToolbar } from './modellingHands';
-import { lookFrom, setScene, showPoints } from './pickingHands';
+import { lookFrom, setScene, showPoints, waitForScene } from './pickingHands';
 
 /** Pixels from where the middle of the shape shows, to the right and down. */
 export type Offset = readonly [x: number, y: number];
@@ -52,7 +52,10 @@ export async function cancelSculpt(page: Page): Promise<void> {
   await waitUntilFree(page);
 }
 
-export async function stroke(page: Page, way: readonly Offset[], key?: 'Shift' | 'Control' | 'Alt'): Promise<void> {
+type HeldKey = 'Shift' | 'Control' | 'Alt';
+
+/** The shape may still have to wait for its turn. */
+export async function dragBrush(page: Page, way: readonly Offset[], key?: HeldKey): Promise<void> {
   const [[x, y]] = await showPoints(page, [[0, 50, 0]]);
   for (const [index, [right, down]] of way.entries()) {
     await page.mouse.move(x + right, y + down);
@@ -61,6 +64,11 @@ export async function stroke(page: Page, way: readonly Offset[], key?: 'Shift' |
   }
   await page.mouse.up();
   if (key) await page.keyboard.up(key);
+}
+
+export async function stroke(page: Page, way: readonly Offset[], key?: HeldKey): Promise<void> {
+  await dragBrush(page, way, key);
+  await waitForScene(page);
 }
 
 /** Waits until the step has been made. */

@@ -12,7 +12,7 @@ import {
 import { countUndoSteps, dropFiles, undo } from '../../exchangeHands';
 import { readColors } from '../../materialHands';
 import { applyTool, flipSetting, panelButton, pressToolbarEntry } from '../../modellingHands';
-import { type OpenEditor, openEditor } from '../../openEditor';
+import { type OpenEditor, openEditor, waitForPicture } from '../../openEditor';
 import {
   addSketches,
   checkSolids,
@@ -451,6 +451,7 @@ test('lines that were drawn in the light theme can be seen in the dark one, and 
   await draw(page, [0, 0, 75], [100, 0, 75]);
   await toggleTheme();
   await hoverPoint(page, [100, 0, 175]);
+  await waitForPicture(page);
   const [[next], [plane]] = await readColors(page, [100, 0, 175], [75, 0, 125]);
   expect(next).toBeGreaterThan(plane + 40);
   await closeSketch(page);

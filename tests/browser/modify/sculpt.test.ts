@@ -19,6 +19,7 @@ import {
   ball,
   cancelSculpt,
   chooseBrush,
+  dragBrush,
   type Offset,
   openSculpt,
   pressSculpt,
@@ -140,7 +141,7 @@ test.each(['another stroke', 'Done'])('right after Undo, as later: %s', async (a
   await page.keyboard.press('Control+z');
   await page.waitForFunction(({ goOn }) => goOn, undo);
   if (act === 'Done') await press('apply');
-  else await stroke(page, ACROSS.slice(1));
+  else await dragBrush(page, ACROSS.slice(1));
   await undo.evaluate(({ goOn }) => goOn?.());
   if (act === 'Done') await expect.poll(() => activeTool(page)).toBeUndefined();
   else {

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type OpenEditor, openEditor } from '../../openEditor';
+import { waitForScene } from '../../pickingHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -19,8 +20,9 @@ async function addCubes(names: readonly string[]): Promise<void> {
 
 const row = (name: string) => page.locator('.scene-object', { hasText: name });
 const readNames = () => page.locator('.scene-object-name').allInnerTexts();
-const readObject = (name: string) =>
-  page.evaluate((wanted) => {
+async function readObject(name: string) {
+  await waitForScene(page);
+  return page.evaluate((wanted) => {
     const { threejsService } = Corvane.Services;
     const object = threejsService.getAllRealObjects().find((one) => one.name === wanted);
     if (!object) return undefined;
@@ -28,6 +30,7 @@ const readObject = (name: string) =>
     const selected = threejsService.getSelectedObjectUUIDs().includes(uuid);
     return { selected, visible: threejsService.isVisible(uuid), locked: threejsService.isLocked(uuid) };
   }, name);
+}
 const free = { selected: false, visible: true, locked: false };
 
 /** As a Mac's file manager writes it: the dots are a sign of their own. */

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { dragHandle, startMode } from '../../gizmoHands';
 import { activeTool, panelButton, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
+import { waitForScene } from '../../pickingHands';
 
 let editor: OpenEditor;
 let steps: number;
@@ -12,8 +13,10 @@ beforeAll(async () => {
 
 afterAll(() => editor?.close());
 
-const readCube = () =>
-  editor.page.evaluate(() => {
+/** As all that was asked for leaves it. */
+async function readCube() {
+  await waitForScene(editor.page);
+  return editor.page.evaluate(() => {
     const { threejsService, undoRedoLogService } = Corvane.Services;
     const [cube] = threejsService.getAllRealObjects();
     const { min, max } = threejsService.getObjectsContainerBox(cube);
@@ -27,6 +30,7 @@ const readCube = () =>
       steps: undoRedoLogService.getUndoCounter(),
     };
   });
+}
 
 const undo = () => editor.page.evaluate(() => Corvane.Services.undoRedoService.undo());
 const redo = () => editor.page.evaluate(() => Corvane.Services.undoRedoService.redo());
