@@ -65,7 +65,9 @@ async function startTool(toolId: string, command: string): Promise<void> {
 
 async function startTransforming(mode: string): Promise<void> {
   await startTool(mode, `transformation${mode[0].toUpperCase()}${mode.slice(1)}`);
-  await page.locator('.transformation-advanced:visible').evaluate((details) => details.setAttribute('open', ''));
+  // The panel of the mode before has its options open, and may still be there.
+  const options = page.locator('.transformation-advanced:not([open]):visible');
+  await options.evaluate((details) => details.setAttribute('open', ''));
 }
 
 async function type(axis: string, value: number): Promise<void> {
