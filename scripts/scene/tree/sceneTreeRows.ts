@@ -92,7 +92,13 @@ function changeLocks(objects: readonly SceneObject[], change: () => void): void 
   step.operationCompleted();
 }
 
+function setVisible(objects: readonly SceneObject[], visible: boolean): void {
+  if (objects.every((object) => object.visible === visible)) return;
+  Services.visibilityService.setVisibilityForObjects(visible, objects);
+}
+
 function setLocked(objects: readonly SceneObject[], locked: boolean): void {
+  if (objects.every((object) => object.locked === locked)) return;
   const { threejsService } = Services;
   changeLocks(objects, () => {
     if (locked && objects.some(({ selected }) => selected)) clearRegions();
@@ -169,7 +175,7 @@ export class TreeRows {
     };
   }
 
-  /** A button shows its change at once, as a tick does. */
+  /** A button shows its change at once, as a tick does. An undo may do the same meanwhile: then nothing is left to do. */
   #switchInTurn<Owner>(
     row: RowState,
     flag: 'visible' | 'locked',
@@ -212,9 +218,7 @@ export class TreeRows {
         if (selected) threejsService.selectObjects(objects);
         else threejsService.deselectObjects(objects);
       }),
-      toggleVisibility: this.#switchInTurn(row, 'visible', find, (objects, visible) => {
-        visibilityService.setVisibilityForObjects(visible, objects);
-      }),
+      toggleVisibility: this.#switchInTurn(row, 'visible', find, setVisible),
       toggleLock: this.#switchInTurn(row, 'locked', find, setLocked),
       toggleIsolate: this.#inTurn(row, find, (objects) => {
         const others = this.#listCategory(type === 'meshes' ? 'profiles' : 'meshes');
@@ -251,9 +255,7 @@ export class TreeRows {
         if (selected) threejsService.selectObjects([found]);
         else threejsService.deselectObject(found);
       }),
-      toggleVisibility: this.#switchInTurn(row, 'visible', find, (found, visible) => {
-        visibilityService.setVisibilityForObjects(visible, [found]);
-      }),
+      toggleVisibility: this.#switchInTurn(row, 'visible', find, (found, visible) => setVisible([found], visible)),
       toggleLock: this.#switchInTurn(row, 'locked', find, (found, locked) => setLocked([found], locked)),
       toggleIsolate: this.#inTurn(row, find, (found) => {
         visibilityService.changeVisibility(this.#objects, () => {
@@ -299,6 +301,7 @@ export class TreeRows {
         this.#selectGroup(mesh, part, selected === true),
       ),
       toggleVisibility: this.#switchInTurn(row, 'visible', find, (part, visible) => {
+        if (part._visible === visible) return;
         visibilityService.changeVisibility([mesh], () => {
           showNode(part, visible);
           releaseParts(mesh, part);
@@ -311,6 +314,7 @@ export class TreeRows {
         });
       }),
       toggleLock: this.#switchInTurn(row, 'locked', find, (part, locked) => {
+        if (part._locked === locked) return;
         changeLocks([mesh], () => {
           lockNode(part, locked);
           releaseParts(mesh, part);
