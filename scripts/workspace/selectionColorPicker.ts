@@ -2,6 +2,7 @@ import { Services } from '../core/services';
 import type { SimpleEvent } from '../core/simpleEvent';
 import { text } from '../core/texts';
 import { inTurn, isAnythingAhead, whenAtRest } from '../core/turns';
+import { makeSelectionWait } from '../tools/selectionToCome';
 import { holdOnTrial } from '../ui/trialEdits';
 import { type ColorChangeData, ColorPicker } from '../ui/widgets/colorPicker';
 import { readTold } from '../ui/widgets/controlEvent';
@@ -65,7 +66,7 @@ class SelectionLook {
   readonly #swatch: HTMLElement;
   readonly #picker: ColorPicker;
   #isSaved = false;
-  #followsAtRest = false;
+  readonly #awaitsSelection = makeSelectionWait(() => this.refresh());
   #releaseTrial: (() => void) | undefined;
   #pickedColor = NO_COLOR;
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -93,11 +94,7 @@ class SelectionLook {
 
   refresh(): void {
     const isOn = isUsable();
-    // An undo selects nothing for a moment; what is asked for then waits, and must not be refused.
-    if (!isOn && !isToolAtWork() && isAnythingAhead()) {
-      void this.#refreshAtRest();
-      return;
-    }
+    if (!isOn && !isToolAtWork() && this.#awaitsSelection()) return;
     const { colors } = this.model;
     colors.hint = Services.hintsManager.getFeatureHint('other:color', isToolAtWork() ? 'hoverDisabled' : 'hover');
     colors.swapIcon = !isOn;
@@ -142,14 +139,6 @@ class SelectionLook {
   takeFromObject(color: string, uuid: string, point: unknown): void {
     const { x, y, z } = point as { x: number; y: number; z: number };
     if (color) this.#picker.setColorFromPick(`#${color}`, uuid, { x, y, z });
-  }
-
-  async #refreshAtRest(): Promise<void> {
-    if (this.#followsAtRest) return;
-    this.#followsAtRest = true;
-    await whenAtRest();
-    this.#followsAtRest = false;
-    this.refresh();
   }
 
   #listen(): void {

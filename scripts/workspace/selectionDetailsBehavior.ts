@@ -3,6 +3,7 @@ import { LEAST_LENGTH } from '../../kernel/base/numbers';
 import type { PlainPoint } from '../../kernel/geometry/contracts';
 import { Services } from '../core/services';
 import { inTurn } from '../core/turns';
+import { makeSelectionWait } from '../tools/selectionToCome';
 import { isTutorialAtWork } from '../tools/tutorialGate';
 import {
   AXES,
@@ -97,6 +98,7 @@ class SelectionDetails {
   readonly #position = new DetailsRow('move');
   readonly #size = new DetailsRow('scale');
   readonly #model = { isVisible: false, axisPositionData: this.#position, axisScaleData: this.#size };
+  readonly #awaitsSelection = makeSelectionWait(() => this.refresh());
   isWanted = false;
 
   constructor(container: HTMLElement) {
@@ -115,7 +117,9 @@ class SelectionDetails {
       complexTransform.chosen() ||
       toolsAPI.activeToolId() === 'reshape' ||
       (dynamicTransform.chosen() && !dynamicTransform.isPaused());
-    this.#model.isVisible = this.isWanted && threejsService.isObjectSelected() && !isBlocked && !isTutorialAtWork();
+    const isUsable = this.isWanted && !isBlocked && !isTutorialAtWork();
+    if (isUsable && this.#awaitsSelection()) return;
+    this.#model.isVisible = isUsable && threejsService.isObjectSelected();
     if (!this.#model.isVisible) return;
     this.#position.refresh();
     this.#size.refresh();

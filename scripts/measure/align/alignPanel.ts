@@ -4,6 +4,7 @@ import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import type { ParameterValues } from '../../../kernel/tutorial/steps';
 import { Services } from '../../core/services';
 import { inTurn } from '../../core/turns';
+import { makeSelectionWait } from '../../tools/selectionToCome';
 import type { Tool } from '../../tools/tool';
 import { isTutorialAtWork, isTutorialPlaying, performGated } from '../../tools/tutorialGate';
 import { followTutorial, isAwaited, type TutorialFollower, type TutorialPanel } from '../../tools/tutorialSettings';
@@ -81,6 +82,7 @@ export class AlignPanel extends ElementChoice implements TutorialPanel {
 
   /** Of edges and planes, in millimetres: it waits for the user to apply it. */
   readonly #offset = new Vector3();
+  readonly #awaitsSelection = makeSelectionWait(() => this.#showOffset());
   /** What was typed last, as a step of a tutorial names it. */
   #typed: Record<string, unknown> = { ...NO_OFFSET };
   readonly #tutorial: TutorialFollower;
@@ -322,7 +324,7 @@ export class AlignPanel extends ElementChoice implements TutorialPanel {
   }
 
   #showOffset(): void {
-    showValues(this.axisData, this.#findOffset(), new ShownUnit('align'));
+    if (!this.#awaitsSelection()) showValues(this.axisData, this.#findOffset(), new ShownUnit('align'));
   }
 
   #takeOffset(offset: Vector3): void {

@@ -4,6 +4,7 @@ import type { MoveMode } from '../../../kernel/gizmos/handles/moveGizmos';
 import type { ScaleMode } from '../../../kernel/gizmos/handles/scaleGizmos';
 import { Services } from '../../core/services';
 import { inTurn } from '../../core/turns';
+import { makeSelectionWait } from '../../tools/selectionToCome';
 import type { Tool } from '../../tools/tool';
 import { isTutorialAtWork, isTutorialRecorded } from '../../tools/tutorialGate';
 import type { AxisId } from '../../ui/controls/axisInputs';
@@ -60,6 +61,7 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
   /** The shared pieces of the panels bind to the whole. */
   readonly panel = this;
   readonly #memory: PanelMemory;
+  readonly #awaitsSelection = makeSelectionWait(() => this.showValues());
 
   readonly blockedByTutorialsFeatures = createBlockedFeatures();
   highglightAdvancedSettings = false;
@@ -137,7 +139,7 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
 
   /** Shows what the handles have made of the selection. */
   showValues(): void {
-    showValues(this.#shownFields, this.set._dimensions, this.#unit);
+    if (!this.#awaitsSelection()) showValues(this.#shownFields, this.set._dimensions, this.#unit);
   }
 
   /** Follows another selection: what can be changed now, and which options make sense. */

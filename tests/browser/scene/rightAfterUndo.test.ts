@@ -14,7 +14,10 @@ let other: Page;
 
 const listed = (name: string) => page.locator('.scene-object', { hasText: name });
 const inTree = (name: string) => page.locator('.tree-row', { has: page.locator(`.tree-name:text-is("${name}")`) });
-const placeField = () => page.locator('.transformation-panel [data-axis="x"] input[type="number"]:visible');
+const fieldOf = (panel: string) => page.locator(`${panel} [data-axis="x"] input[type="number"]:visible`);
+const placeField = () => fieldOf('.transformation-panel');
+const shownPlace = () => fieldOf('.selection-details-row:first-child');
+const offsetField = () => fieldOf('.transformations-axis-inputs');
 
 async function rename(name: Locator): Promise<void> {
   await name.click();
@@ -39,6 +42,11 @@ async function hideShowAndLock(): Promise<void> {
   for (const icon of ['eye-open', 'eye-closed', 'lock']) await pressInTree(`.crv-icon-${icon}`);
 }
 
+/** The eye of Beam is still open when it is clicked. */
+async function hideAllAndBeam(): Promise<void> {
+  for (const name of ['Meshes', 'Beam']) await inTree(name).locator('.crv-icon-eye-open').click();
+}
+
 async function tickUntickAndRename(): Promise<void> {
   for (let clicks = 0; clicks < 2; clicks++) await listed('Beam').getByRole('checkbox').click();
   await rename(listed('Beam').locator('.scene-object-name'));
@@ -47,6 +55,11 @@ async function tickUntickAndRename(): Promise<void> {
 async function openMove(): Promise<void> {
   await page.click('#headerToolbarMenu :text-is("Move")');
   await type(placeField(), '30');
+}
+
+async function openAlign(): Promise<void> {
+  await page.keyboard.press('Shift+A');
+  await type(offsetField(), '30');
 }
 
 async function chooseInList(entry: string): Promise<void> {
@@ -166,6 +179,8 @@ interface Surroundings {
 
 const TREE = { before: openTree };
 const MOVE = { before: openMove };
+const ALIGN = { before: openAlign };
+const DESELECTED = { moment: 'revertChange' } as const;
 const TOOL = { before: useTool, after: leaveTool, isNoStep: true };
 
 test.each<[name: string, leaves: string, act: () => Promise<void>, surroundings?: Surroundings]>([
@@ -173,6 +188,7 @@ test.each<[name: string, leaves: string, act: () => Promise<void>, surroundings?
   ['a name in the tree', 'Post selected, Rod', () => rename(inTree('Beam').locator('.tree-name')), TREE],
   ['the eye in the tree', 'Beam hidden, Post selected', () => pressInTree('.crv-icon-eye-open'), TREE],
   ['the eye twice, then the lock', 'Beam locked, Post selected', hideShowAndLock, TREE],
+  ['the eye of all, then another', 'Beam hidden, Post hidden', hideAllAndBeam, TREE],
   ['a box in the list twice, then a name', 'Post selected, Rod', tickUntickAndRename],
   ['the lock in the tree', 'Beam locked, Post selected', () => pressInTree('.crv-icon-lock'), TREE],
   ['Isolate in the tree', 'Beam selected, Post hidden', () => pressInTree('.crv-icon-object-isolate'), TREE],
@@ -180,12 +196,20 @@ test.each<[name: string, leaves: string, act: () => Promise<void>, surroundings?
   ['a file', 'Beam, Pin selected, Post', () => dropFiles(page, TRIANGLE)],
   ['an opacity', 'Beam, Post selected pale', () => type(page.locator('#selection-opacity input'), '40')],
   ['a colour', 'Beam, Post selected red', pickRed],
-  ['a colour while nothing is selected', 'Beam, Post selected red', pickRed, { moment: 'revertChange' }],
+  ['a colour while nothing is selected', 'Beam, Post selected red', pickRed, DESELECTED],
   ['Hide in the list', 'Beam, Post hidden', () => chooseInList('Hide')],
   ['Lock in the list', 'Beam, Post locked', () => chooseInList('Lock')],
   ['Isolate in the list', 'Beam hidden, Post selected', () => chooseInList('Isolate')],
   ['a place', 'Beam, Post selected', () => type(placeField(), '0'), MOVE],
+  [
+    'a place while nothing is selected',
+    'Beam, Post selected',
+    () => type(placeField(), '0'),
+    { ...MOVE, ...DESELECTED },
+  ],
+  ['a place in the right panel meanwhile', 'Beam, Post selected moved', () => type(shownPlace(), '30'), DESELECTED],
   ['Center', 'Beam, Post selected', () => page.click('.transformation-panel [name="center"]'), MOVE],
+  ['an offset in Align meanwhile', 'Beam, Post selected', () => type(offsetField(), '0'), { ...ALIGN, ...DESELECTED }],
   ['a tool of Most Used', 'Beam, Post selected', () => page.click('.most-used-tools [aria-label="Resolution"]'), TOOL],
   ['the last used tool', 'Beam, Post selected', () => page.keyboard.press('Space'), TOOL],
   ['a click before the view turns', 'Beam, Post selected', clickAndTurnView, { isNoStep: true }],
