@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { waitForToolbar } from './modellingHands';
-import { clickPoint, settle, type WorldPoint } from './pickingHands';
+import { clickPoint, settle, type WorldPoint, waitForScene } from './pickingHands';
 
 /** Opens the 3D sketch by its button, and chooses a mode in its panel. */
 export async function openSketch(page: Page, mode = 'lineDrawing'): Promise<void> {
@@ -56,7 +56,7 @@ export async function typeValues(page: Page, ...values: readonly (string | numbe
     await page.keyboard.type(String(value));
   }
   await page.keyboard.press('Enter');
-  await settle(page);
+  await waitForScene(page);
 }
 
 export const openSketchSection = (page: Page, name: 'planes' | 'profile' | 'precision'): Promise<void> =>

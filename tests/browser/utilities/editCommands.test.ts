@@ -31,6 +31,8 @@ beforeEach(async () => {
     await undoRedoLogService.clearUndoLogs();
     threejsService.deselectAllObjects();
     threejsService.selectObjects(threejsService.getAllRealObjects(({ name }) => name !== 'cap'));
+    // Two tests wait for the same message.
+    document.querySelector('#toast-container')?.replaceChildren();
   });
   await page.locator('#viewport_area').focus();
 });
