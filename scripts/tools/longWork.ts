@@ -53,6 +53,7 @@ export interface LongWork<Result> {
 const PATIENCE_WITH_DIALOG = 500;
 /** The dialog only raises a flag when the user cancels. */
 const CANCEL_WATCH_INTERVAL = 100;
+const TYPING_WATCH_INTERVAL = 50;
 const TIME_TO_FIND_HELP = 10_000;
 
 const readText = (keyOrText: string, values?: object): string => text(keyOrText, values) || keyOrText;
@@ -79,7 +80,7 @@ class WorkDialog implements WorkProgress {
   async open(): Promise<void> {
     const { quietTime } = this.#work;
     if (quietTime) {
-      this.#timer = setTimeout(() => this.#show(), quietTime);
+      this.#timer = setTimeout(this.#showWhenTyped, quietTime);
       return;
     }
     const { callbacks } = this.#show();
@@ -112,6 +113,12 @@ class WorkDialog implements WorkProgress {
     this.#cancel.abort();
     this.#operation?.markAsCanceled();
   }
+
+  /** The dialog takes the keys: half a number would count, and the rest of it would be lost. */
+  readonly #showWhenTyped = (): void => {
+    if (Services.hotKeysService.isTyping()) this.#timer = setTimeout(this.#showWhenTyped, TYPING_WATCH_INTERVAL);
+    else this.#show();
+  };
 
   #show(): LongOperationState {
     const { cancellable = true, totalItems, showsTimeLeft, values } = this.#work;

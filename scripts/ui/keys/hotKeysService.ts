@@ -11,6 +11,7 @@ import { GLOBAL_CONTEXT, KeyBindings, NamedHotKey } from './keyBindings';
 import { KeyboardModes } from './keyboardModes';
 import { KeyChord } from './keyChord';
 import { formatHotKey, joinKeyName, type Modifier, makeKeyTable, toModifier } from './keyNames';
+import { watchTyping } from './typing';
 
 /** Listen: the handler runs. Block: it does not, and the event stops. Ignore: it does not, and the event goes on. */
 export type EventMode = 'block' | 'ignore' | 'listen';
@@ -153,6 +154,9 @@ export interface HotKeysService {
   unIgnoreAllKeys(): void;
   /** The key-up that belongs to this event does nothing. */
   blockKeyUpEvent(event: KeyboardEvent): void;
+
+  /** Whether somebody is in the middle of a number or a name. */
+  isTyping(): boolean;
 
   getModifiersState(): ModifiersState;
   isShiftDown(): boolean;
@@ -398,6 +402,8 @@ function createHotKeysService(detector: BrowserDetector, events: EventManagerSer
     ignoreAllKeys: () => modes.ignore(),
     unIgnoreAllKeys: () => modes.unIgnore(),
     blockKeyUpEvent: (event) => void swallowedKeyUps.add(getKeyEventName(event)),
+
+    isTyping: watchTyping(),
 
     getModifiersState: () => held.getModifiers(),
     isShiftDown: () => held.isDown('shift'),
