@@ -28,6 +28,13 @@ async function type(field: string, value: string): Promise<void> {
 }
 
 async function reload(): Promise<void> {
+  // Reading waits for what is still being written, which a reload would cut off.
+  await page.evaluate(() => {
+    const storage = Corvane.Services.IndexedDbStorage();
+    return new Promise<void>((resolve, reject) =>
+      storage.getObjectFromStorageById('userSettings', 'preferences', () => resolve(), reject),
+    );
+  });
   await page.reload();
   await page.waitForFunction(() => document.body.classList.contains('app-loaded'));
   await page.evaluate(() => globalThis.Corvane.Events.hideProjectsList());
