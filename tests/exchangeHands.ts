@@ -41,6 +41,26 @@ export async function dropFiles(page: Page, ...files: TestFile[]): Promise<void>
   }, files.map(encode));
 }
 
+/** Makes the next call of a service's function wait until `goOn`, as slow work does. */
+export const holdCall = (page: Page, service: 'threejsService' | 'toolsAPI', name: string) =>
+  page.evaluateHandle(
+    ([service, name]) => {
+      const owner: object = Corvane.Services[service];
+      const call = Reflect.get(owner, name);
+      const held: { goOn?: () => void } = {};
+      const wait = (...all: unknown[]) =>
+        new Promise((resolve) => {
+          held.goOn = () => {
+            Object.assign(owner, { [name]: call });
+            resolve(Reflect.apply(call, owner, all));
+          };
+        });
+      Object.assign(owner, { [name]: wait });
+      return held;
+    },
+    [service, name] as const,
+  );
+
 /** Until all that was asked for has been done; exports change nothing, but block the editor. */
 export async function waitUntilFree(page: Page): Promise<void> {
   await waitForScene(page);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { countUndoSteps, waitForNotice, waitUntilFree } from '../../exchangeHands';
+import { countUndoSteps, holdCall, waitForNotice, waitUntilFree } from '../../exchangeHands';
 import { activeTool, applyTool, flipSetting, panelButton, startAfresh, typeSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import {
@@ -124,19 +124,7 @@ test.each(['another stroke', 'Done'])('right after Undo, as later: %s', async (a
   const before = await readShape(page);
   await stroke(page, ACROSS);
   // As long as a large stroke takes to come back from the browser's database.
-  const undo = await page.evaluateHandle(() => {
-    const { toolsAPI } = Corvane.Services;
-    const { tryUndoToolStroke } = toolsAPI;
-    const held: { goOn?: () => void } = {};
-    toolsAPI.tryUndoToolStroke = (...step) =>
-      new Promise((resolve) => {
-        held.goOn = () => {
-          Object.assign(toolsAPI, { tryUndoToolStroke });
-          resolve(tryUndoToolStroke(...step));
-        };
-      });
-    return held;
-  });
+  const undo = await holdCall(page, 'toolsAPI', 'tryUndoToolStroke');
   await page.evaluate(() => Corvane.Services.rendererService.canvas.focus());
   await page.keyboard.press('Control+z');
   await page.waitForFunction(({ goOn }) => goOn, undo);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { countUndoSteps, undo, waitForNotice } from '../../exchangeHands';
+import { countUndoSteps, holdCall, undo, waitForNotice } from '../../exchangeHands';
 import { dragHandle, startMode } from '../../gizmoHands';
 import { flipSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
@@ -328,19 +328,7 @@ describe('a drag with Alt', () => {
 
   test('goes on while slow copies are made: their dialog waits for the release', async () => {
     await setScene(page, {});
-    const finishCopying = await page.evaluateHandle(() => {
-      const { threejsService } = Corvane.Services;
-      const { duplicateObjects } = threejsService;
-      let finish = () => {};
-      const finished = new Promise<void>((resolve) => {
-        finish = resolve;
-      });
-      threejsService.duplicateObjects = (...all) => {
-        threejsService.duplicateObjects = duplicateObjects;
-        return finished.then(() => threejsService.duplicateObjects(...all));
-      };
-      return finish;
-    });
+    const copying = await holdCall(page, 'threejsService', 'duplicateObjects');
     const isBlocked = () => page.evaluate(() => Corvane.Services.blockingService.isLongOperationInProgress());
     await page.keyboard.down('Alt');
     await hoverPoint(page, [0, 100, 0]);
@@ -353,7 +341,7 @@ describe('a drag with Alt', () => {
     await page.mouse.up();
     await page.keyboard.up('Alt');
     await expect.poll(isBlocked).toBe(true);
-    await finishCopying.evaluate((finish) => finish());
+    await copying.evaluate(({ goOn }) => goOn?.());
     await expectObjects({ selected: false }, { selected: true, place: [100, 50, 0] });
     await waitForRest(page);
   });

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { holdCall } from '../../exchangeHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 
 let editor: OpenEditor;
@@ -214,20 +215,11 @@ test('a hot key that is meant in fields too finds what is being typed there, and
 
 test('a box that tells of running work leaves a number its keys until it counts', async () => {
   const { page } = editor;
-  const finishCopying = await page.evaluateHandle(() => {
+  await page.evaluate(() => {
     const { threejsService } = Corvane.Services;
     for (const object of threejsService.getAllRealObjects()) threejsService.selectObject(object.uuid);
-    const { duplicateObjects } = threejsService;
-    let finish = () => {};
-    const finished = new Promise<void>((resolve) => {
-      finish = resolve;
-    });
-    threejsService.duplicateObjects = (...all) => {
-      threejsService.duplicateObjects = duplicateObjects;
-      return finished.then(() => duplicateObjects(...all));
-    };
-    return finish;
   });
+  const copying = await holdCall(page, 'threejsService', 'duplicateObjects');
   const isBoxOpen = () => page.evaluate(() => Corvane.Services.blockingService.isLongOperationInProgress());
   const width = page.locator('.selection-details-row:nth-child(2) [data-axis="x"] input[type="number"]');
   await width.waitFor();
@@ -243,7 +235,7 @@ test('a box that tells of running work leaves a number its keys until it counts'
     await page.clock.runFor(100);
     expect(await isBoxOpen()).toBe(true);
   });
-  await finishCopying.evaluate((finish) => finish());
+  await copying.evaluate(({ goOn }) => goOn?.());
   await expect.poll(() => page.evaluate(() => Corvane.Services.mainService.getSurroundingBox().size().x)).toBe(25);
 });
 
