@@ -81,6 +81,7 @@ export async function buildBundles(root: string, folder: string): Promise<string
       modulePreload: false,
       chunkSizeWarningLimit: 20_000,
       reportCompressedSize: false,
+      sourcemap: 'hidden',
       rolldownOptions: {
         input: { ...Object.fromEntries(entries), 'chunks/coreNames': ALL_OF_CORE },
         preserveEntrySignatures: 'strict',

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import './decimalComma';
+import './typedSigns';
 
 test.each([
   ['5 mm', '5'],
