@@ -1,6 +1,7 @@
 import { Vector2, Vector3 } from 'three';
 import { DEFAULT_COLOR } from '../../base/constants';
 import { THREEkv } from '../../base/namespace';
+import { makeAxesExact } from '../../drawing/drawingPlane';
 import type { SceneObject } from '../../geometry/contracts';
 import { drawPlainFaces } from '../../geometry/drawn/renderBuffers';
 import { Geometry } from '../../geometry/geometry';
@@ -84,6 +85,7 @@ export class RevolveSource {
     const centroid = points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length);
     const plane = new IntersectionPlane(false);
     plane.setFromNeighborPoints(centroid, points);
+    makeAxesExact(plane);
     const [min, max] = [new Vector2(Infinity, Infinity), new Vector2(-Infinity, -Infinity)];
     for (const point of points) {
       const coordinates = plane.projectPoint(point);
