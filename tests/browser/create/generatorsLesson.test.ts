@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, test } from 'vitest';
-import { flipSetting, pressToolbarEntry } from '../../modellingHands';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { activeTool, flipSetting, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { proveLesson, waitForRest } from '../../tutorialHands';
+import { giveUp, openLesson, playByHand, proveLesson, waitForRest } from '../../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -25,7 +25,7 @@ async function apply(): Promise<void> {
 }
 
 test('a lesson teaches to make a screw with its nut, a bevel pair and a stack of segments', async () => {
-  await proveLesson(page, async () => {
+  const lesson = await proveLesson(page, async () => {
     await pressToolbarEntry(page, 'generators', 'screwGenerator');
     await flipSetting(page, 'generateNut');
     await type('radius', '30');
@@ -41,4 +41,9 @@ test('a lesson teaches to make a screw with its nut, a bevel pair and a stack of
     await type('topRadius', '60');
     await apply();
   });
+  await openLesson(page, lesson);
+  await playByHand(page, 2);
+  await apply();
+  expect(await activeTool(page), 'Done waits for its step').toBe('screwGenerator');
+  await giveUp(page);
 });
