@@ -70,7 +70,9 @@ export class ViewCube {
     this.dom = this.#cube.dom;
     this.#article = this.#find(`.camera-offset-${index}`);
     this.#modes = new ViewMenu(this.#find('.moveCameraMode'), MODES.map(describeMode), (mode) =>
-      mode === 'Focus' ? manager.activateCameraFocus(index, APPROACH) : manager.setMode(mode, index, APPROACH),
+      mode === 'Focus'
+        ? void inTurn(() => manager.activateCameraFocus(index, APPROACH))
+        : manager.setMode(mode, index, APPROACH),
     );
     this.#projections = new ViewMenu(
       this.#find('.perspectiveCameraMode'),
