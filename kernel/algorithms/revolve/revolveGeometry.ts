@@ -1,7 +1,6 @@
 import { Vector2, Vector3 } from 'three';
-import { DEFAULT_COLOR } from '../../base/constants';
+import { DEFAULT_COLOR, EPSILON } from '../../base/constants';
 import { THREEkv } from '../../base/namespace';
-import { makeAxesExact } from '../../drawing/drawingPlane';
 import type { SceneObject } from '../../geometry/contracts';
 import { drawPlainFaces } from '../../geometry/drawn/renderBuffers';
 import { Geometry } from '../../geometry/geometry';
@@ -16,6 +15,9 @@ import { type Axis, type Turn, turnPaths } from './revolvedFaces';
 
 /** With more edges in the turned solid, each change of a setting would take too long. */
 const MOST_EDGES = 1500;
+
+const UP = new Vector3(0, 1, 0);
+const ALONG_Z = new Vector3(0, 0, 1);
 
 interface RevolveRegion extends PickedRegion {
   readonly _verticesToTransform: readonly number[];
@@ -85,7 +87,9 @@ export class RevolveSource {
     const centroid = points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length);
     const plane = new IntersectionPlane(false);
     plane.setFromNeighborPoints(centroid, points);
-    makeAxesExact(plane);
+    const { x, z } = plane._normal;
+    // Rounding alone would turn the axes of a level plane anywhere, and its normal over.
+    if (Math.hypot(x, z) < EPSILON) plane.setFromPointAndNormal(centroid, UP, ALONG_Z);
     const [min, max] = [new Vector2(Infinity, Infinity), new Vector2(-Infinity, -Infinity)];
     for (const point of points) {
       const coordinates = plane.projectPoint(point);
