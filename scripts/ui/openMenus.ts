@@ -118,7 +118,7 @@ function followClick({ target }: MouseEvent): void {
   // Whoever clicks no longer looks along the menus.
   leftListAt = Number.NEGATIVE_INFINITY;
   const menu = menuOf(target);
-  if (!menu || !(target instanceof Element) || target.closest(LISTS)) pinned = undefined;
+  if (!menu || !listOf(menu) || !(target instanceof Element) || target.closest(LISTS)) pinned = undefined;
   else if (pinned === menu) close(menu);
   else {
     pinned = menu;

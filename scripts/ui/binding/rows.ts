@@ -1,3 +1,4 @@
+import { returnFocus } from '../keys/reachedButtons';
 import { NameScope } from './expression';
 
 /** The bound markup of one row or branch; its root may be exchanged while it is bound. */
@@ -47,6 +48,8 @@ export class Rows {
     }
     if (start === oldEnd && start === newEnd) return;
     const next = old[oldEnd]?.branch.root ?? this.#marker;
+    const { activeElement: focused } = document;
+    const place = old.findIndex(({ branch }) => branch.root === focused);
     const changed = this.#match(old.slice(start, oldEnd), items.slice(start, newEnd), start);
     this.#rows = [...old.slice(0, start), ...changed, ...old.slice(oldEnd)];
     placeRows(changed, next);
@@ -54,6 +57,7 @@ export class Rows {
       const names = this.#rows[index]?.names;
       if (names && names['$index'] !== index) names['$index'] = index;
     }
+    if (focused && !focused.isConnected) returnFocus(focused, this.#rows[place]?.branch.root);
   }
 
   update(): void {
