@@ -1,4 +1,5 @@
 import { MathUtils } from 'three';
+import { pressesButton, returnFocus } from '../keys/reachedButtons';
 import { isPickerNeeded, PickerLesson } from './colorPickerLesson';
 import { buildColorPicker, type ColorPickerTexts } from './colorPickerMarkup';
 import { type Hsb, hexToRgb, hsbToRgb, normalizeHex, PALETTE, rgbToHex, rgbToHsb } from './colors';
@@ -187,7 +188,9 @@ export class ColorPicker {
     this.#stop();
     this.#stop = undefined;
     this.#setPicking(false);
+    const hadFocus = this.#parts.root.contains(document.activeElement);
     this.#parts.root.remove();
+    if (hadFocus) returnFocus(this.#owner);
     fireControlEvent(this.#owner, 'hidePicker');
   }
 
@@ -272,12 +275,13 @@ export class ColorPicker {
   /** Enter keeps the colour wherever the focus is, unless something there has a use for the key. */
   readonly #saveByKey = (event: KeyboardEvent): void => {
     const { target } = event;
-    if (event.key !== 'Enter' || !(target instanceof Element)) return;
+    if (event.key !== 'Enter' || !(target instanceof HTMLElement)) return;
     const isInside = this.#parts.root.contains(target);
     if (target.closest(isInside ? 'button:not([data-color-name])' : 'input, textarea, select, .modal')) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     swallowKeyUp(event.key);
+    if (isInside && pressesButton(event)) target.click();
     if (this.#lesson.mayPress('colorPickerOK')) this.#save();
   };
 
