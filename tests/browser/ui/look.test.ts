@@ -69,6 +69,12 @@ test('enlarged to twice its size, the window shows every button of its headers, 
   await page.setViewportSize({ width: 575, height: 449 });
   const endOf = (button: string) => page.locator(button).evaluate((element) => element.getBoundingClientRect().right);
   expect(await endOf('#authDropdownMenu')).toBeLessThanOrEqual(575);
+  await page.focus('#helpSearchFeatures');
+  for (const tool of ['Slice', 'Shapes']) {
+    while (!(await page.locator(`.tool-button[aria-label="${tool}"]:focus`).count()))
+      await page.keyboard.press('Shift+Tab');
+    await page.locator(':focus').click({ trial: true });
+  }
   expect(await findOverlaps('.header-project > *, .top-right-menus')).toEqual([]);
   expect(await findOverlaps('.scene-list-tools, #sidebar-wrapper-right > :last-child')).toEqual([]);
   await page.getByText('View', { exact: true }).hover();
