@@ -178,6 +178,7 @@ describe('typed values', () => {
       return reported;
     });
     await open('Move');
+    await editor.page.getByRole('spinbutton', { name: 'Move X' }).waitFor();
     await type('.transformation-panel', 'x', '10');
     expect(await readCube()).toMatchObject({ position: [10, 50, 0], steps: steps + 1 });
     for (const _ of [1, 2, 3]) await editor.page.click('.transformation-panel [name="repeat"]');
