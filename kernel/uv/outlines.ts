@@ -6,6 +6,8 @@ import { listIslandFaces, type ParsedUnwrapResult } from './offFileFormat';
 
 /** The side of the square that the texture lies on, centred on the origin; u runs to +x and v to -z. */
 export const LAYOUT_SIZE = 300;
+/** The workspace that this size is made for. In a smaller one the layout has as much room all the same. */
+export const LAYOUT_ROOM = 700;
 /** What the unwrapper's own units are enlarged by. */
 const RESULT_SCALE = 100;
 /** Corners nearer than a hundredth are one place. */

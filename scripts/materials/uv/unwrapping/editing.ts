@@ -1,4 +1,4 @@
-import { Color, type Object3D, type Vector3 } from 'three';
+import { Color, type Intersection, Object3D, Plane, type Raycaster, Vector3 } from 'three';
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import { BufferProfileGeometry } from '../../../../kernel/geometry/sketch/profileGeometry';
 import { WideLine } from '../../../../kernel/scene/previewHelper';
@@ -24,12 +24,21 @@ export const isOnLayout = (event: PointerLike): boolean => {
   return Services.mainService.getViewport().getVieportIndexFromMouseClick(x, y) === 0;
 };
 
-/** The point of the layout under the pointer, a copy; none beside its view. */
-export function readGround(event: PointerLike): Vector3 | undefined {
-  if (!isOnLayout(event)) return undefined;
-  const ground = Services.mainService.getGridIntersectionPlanes('XZ');
-  return Services.threejsService.getIntersects(event, ground as Object3D, false)[0]?.point.clone();
+/** The grid's planes end with the workspace, which may be smaller than the picture. */
+class Ground extends Object3D {
+  readonly #plane = new Plane(new Vector3(0, 1, 0));
+
+  override raycast({ ray }: Raycaster, hits: Intersection[]): void {
+    const point = ray.intersectPlane(this.#plane, new Vector3());
+    if (point) hits.push({ distance: ray.origin.distanceTo(point), point, object: this });
+  }
 }
+
+const ground = new Ground();
+
+/** The point of the layout under the pointer; none beside its view. */
+export const readGround = (event: PointerLike): Vector3 | undefined =>
+  isOnLayout(event) ? Services.threejsService.getIntersects(event, ground, false)[0]?.point : undefined;
 
 type Filter = (event: PointerLike, context: InteractionFilterContext) => void;
 /** Pixels; a press that goes farther turns the view. */

@@ -1,5 +1,6 @@
 import type { Vector3 } from 'three';
 import { placeCamera } from '../../../../kernel/scene/cameraSteps';
+import { LAYOUT_ROOM } from '../../../../kernel/uv/outlines';
 import { Services } from '../../../core/services';
 
 /** New views take this long to be laid out. */
@@ -31,7 +32,10 @@ export class LayoutView {
       isInPerspective: camera.inPerspectiveMode,
     }));
     showViews(2, true);
+    const { camera } = mainService.getViewport().views[0];
+    camera._workspaceSize = Math.max(LAYOUT_ROOM, camera._workspaceSize);
     this.#timer = setTimeout(() => {
+      cameraService.resetCamera(true, 0);
       cameraService.focusOnSide('top', 0, true);
       cameraService.focusOnSide('topFrontRight', 1);
     }, TIME_TO_LAY_OUT);

@@ -2,7 +2,7 @@ import { MathUtils, Vector3 } from 'three';
 import type { CatalogueEntry } from '../../../../kernel/materials/imageMaps';
 import { ReferenceImage } from '../../../../kernel/scene/referenceImages';
 import type { ViewCamera } from '../../../../kernel/scene/viewCamera';
-import { LAYOUT_SIZE } from '../../../../kernel/uv/outlines';
+import { LAYOUT_ROOM, LAYOUT_SIZE } from '../../../../kernel/uv/outlines';
 import { Services } from '../../../core/services';
 
 export interface PicturePlacement {
@@ -66,7 +66,7 @@ export class TexturePicture {
 
   /** Within the workspace. */
   apply(): void {
-    const half = Services.mainService.getGridSize() / 2;
+    const half = Math.max(LAYOUT_ROOM, Services.mainService.getGridSize()) / 2;
     const { placement, image } = this;
     placement.x = MathUtils.clamp(placement.x, -half, half);
     placement.y = MathUtils.clamp(placement.y, 0, half * 2);
