@@ -213,8 +213,9 @@ class SelectionLook {
   }
 
   #changeOpacity(value: number): Promise<void> | undefined {
-    if (!isAnythingSelected() || Number.isNaN(value) || Services.coloringService.hasSelectionOpacity(value / 100))
-      return undefined;
+    // The keyboard reaches the field also while it is off.
+    if (!isAnythingSelected() || isToolAtWork()) return undefined;
+    if (Number.isNaN(value) || Services.coloringService.hasSelectionOpacity(value / 100)) return undefined;
     const current = readOpacity();
     const { tutorialModeService: player, tutorialRecordService: recorder } = Services;
     const isRecording = recorder.getTutorialRecordingStatus();

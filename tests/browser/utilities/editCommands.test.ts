@@ -363,6 +363,16 @@ test('an opacity that only a part of the selection has can be given to all of it
   await expect.poll(readOpacities).toEqual([[1, 1]]);
 });
 
+test('an opacity that is typed while a tool is open, which would lose it, is refused', async () => {
+  const field = page.locator('#selection-opacity input');
+  await openViewTool(page, 'Utilities', 'mirror');
+  await field.fill('50');
+  await field.press('Enter');
+  await expect.poll(() => field.inputValue()).toBe('100');
+  expect((await read()).steps).toBe(0);
+  await page.evaluate(() => Corvane.Services.toolsAPI.complexTransform.tryCancelChanges());
+});
+
 test('a drag that begins while a copy is still being made waits, and scales the copy', async () => {
   await page.evaluate(() => Corvane.Services.threejsService.leaveOnlyLastSelected());
   await startMode(page, 'scale');
