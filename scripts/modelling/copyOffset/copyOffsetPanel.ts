@@ -178,11 +178,7 @@ export class CopyOffsetPanel {
   #tellTutorial(): void {
     const { macro } = this.model;
     const { tutorialModeService: player, tutorialRecordService: recorder } = Services;
-    if (recorder.getTutorialRecordingStatus()) {
-      const form = macro.toCopyForm(readWorkspace());
-      recordCopies(this.data, form, macro.toEditForm(readWorkspace()));
-      this.data = { macro: form, clearUsed: false };
-    }
+    if (recorder.getTutorialRecordingStatus()) this.data = recordCopies(this.data, macro);
     macro.dropRemovedSteps();
     if (isTutorialPlaying()) {
       player.refreshObjectsMap();

@@ -144,6 +144,7 @@ Services.addFactory('copyOffsetService', [
         panel.data = { macro, clearUsed };
         const steps = macro?.steps.map(({ operation, x, y, z }) => ({ operationId: operation, x, y, z }));
         panel.showMacro({ steps, amountOfCopies: macro?.amountOfCopies });
+        for (const step of panel.model.macro.steps) step.isTaught = macro !== null;
       },
     };
   },

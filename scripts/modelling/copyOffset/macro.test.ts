@@ -30,7 +30,17 @@ test('the copy form is in millimetres and the axes of the scene, without idle an
     ['mirror', 1, 0, 1],
     ['pivot', 0, 0, 0],
   ]);
-  expect(macro.toEditForm(workspace).steps.at(-1)).toMatchObject({ operation: 'bend', removed: true });
+});
+
+test('a lesson is told what became of the steps that it knows, and nothing of others that change no copy', () => {
+  const macro = new CopyOffsetMacro({ steps: [step('move'), step('rotate', 0, 0), step('skew'), step('twist', 0, 0)] });
+  for (const known of macro.steps.slice(0, 2)) known.isTaught = true;
+  for (const at of [0, 2]) macro.steps[at].removed = true;
+  const { steps } = macro.toEditForm({ units: 'mm', swapsAxes: false });
+  expect(steps.map(({ operation, removed }) => [operation, removed])).toEqual([
+    ['move', true],
+    ['rotate', false],
+  ]);
 });
 
 test('a pivot stays above the floor, and may lie on either side of the middle', () => {

@@ -49,6 +49,8 @@ export class CopyOffsetStep {
   isMirror = false;
   isLastStep = false;
   removed = false;
+  /** The lesson that is recorded has told of it. */
+  isTaught = false;
   highlightOperation = false;
   highlightX = false;
   highlightY = false;
@@ -58,6 +60,12 @@ export class CopyOffsetStep {
 
   constructor(stored: StoredStep) {
     this.write(stored);
+  }
+
+  /** Removed steps, and those without a value, change no copy. */
+  get isUsed(): boolean {
+    const { operationId, x, y, z } = this.read();
+    return !this.removed && (operationId === 'pivot' || x !== 0 || y !== 0 || z !== 0);
   }
 
   read(): { operationId: CopyOperation; x: number; y: number; z: number } {
@@ -131,20 +139,23 @@ export class CopyOffsetMacro implements Macro {
     return { name: this.name, steps, amountOfCopies: Number(this.amountOfCopies) || 1 };
   }
 
-  /** In millimetres and the scene's axes, with the removed steps, without those that change nothing. */
-  toEditForm({ units, swapsAxes }: Workspace): CopyForm {
-    const steps = this.steps.map((step) => {
+  /** In millimetres and the scene's axes. */
+  toCopyForm(workspace: Workspace): CopyForm {
+    return this.#toForm(({ isUsed }) => isUsed, workspace);
+  }
+
+  /** For a lesson that knows the macro: also the steps that it has told of, whatever became of them. */
+  toEditForm(workspace: Workspace): CopyForm {
+    return this.#toForm(({ isUsed, isTaught }) => isUsed || isTaught, workspace);
+  }
+
+  #toForm(isWanted: (step: CopyOffsetStep) => boolean, { units, swapsAxes }: Workspace): CopyForm {
+    const steps = this.steps.filter(isWanted).map((step) => {
       const { operationId: operation, x, y, z } = step.read();
       const factor = hasLengths(operation) ? unitOf(units).millimetres : 1;
       const [up, back] = swapsAxes ? [z, y] : [y, z];
       return { operation, x: x * factor, y: up * factor, z: back * factor, removed: step.removed };
     });
-    const changing = steps.filter(({ operation, x, y, z }) => operation === 'pivot' || x !== 0 || y !== 0 || z !== 0);
-    return { steps: changing, amountOfCopies: this.amountOfCopies };
-  }
-
-  toCopyForm(workspace: Workspace): CopyForm {
-    const form = this.toEditForm(workspace);
-    return { ...form, steps: form.steps.filter(({ removed }) => !removed) };
+    return { steps, amountOfCopies: this.amountOfCopies };
   }
 }

@@ -64,6 +64,14 @@ test('a lesson teaches a difference, Magic Blocks, and copies by a macro that is
     await fillControl(page, step, 'rotate');
     await step.locator('[name="y"]').fill('30');
     await copy(2);
+    // Taken back before it has moved a copy, an option is no part of the lesson.
+    await panelButton(page, 'addOption').click();
+    await page.locator('.copy-offset-step').nth(2).waitFor();
+    await step.locator('[name="x"]').fill('10');
+    await step.locator('[name="remove"]').click();
+    await copy(1);
+    await step.locator('[name="y"]').fill('0');
+    await copy(1);
     await step.locator('[name="remove"]').click();
     await copy(1);
     await panelButton(page, 'clear').click();
