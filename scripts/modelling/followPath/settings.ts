@@ -66,18 +66,25 @@ export function fitSpacing(settings: HeldSettings<FollowPathSettings>, shortest:
   return spacing;
 }
 
-/** What has no effect in the mode stays as it was, so that no tutorial asks for it. */
+/** What the panel hides by then has no effect, and no learner could set it: it counts as never changed. */
 export function listTaughtValues(values: FollowPathSettings, defaults: FollowPathSettings): FollowPathSettings {
-  const idle: Record<FollowPathMode, (keyof FollowPathSettings)[]> = {
-    duplicate: ['repeat', 'keepOriginalSize', 'position', 'mergeAllObjects', 'fillStart', 'fillEnd'],
-    wrap: [
-      'spacing',
-      'numberOfCopies',
-      'fillStart',
-      'fillEnd',
-      ...(values.keepOriginalSize ? (['rangeStart', 'rangeEnd'] as const) : (['position'] as const)),
+  const { mode, spacingEnabled, tangent, keepOriginalSize } = values;
+  const ofDuplicate: (keyof FollowPathSettings)[] = ['spacingEnabled', 'spacing', 'numberOfCopies', 'pivot'];
+  const ofWrap: typeof ofDuplicate = ['repeat', 'keepOriginalSize', 'position'];
+  const ofExtrude: typeof ofDuplicate = ['mergeAllObjects', 'fillStart', 'fillEnd'];
+  const idle: Record<FollowPathMode, typeof ofDuplicate> = {
+    duplicate: [
+      ...ofWrap,
+      ...ofExtrude,
+      spacingEnabled ? 'numberOfCopies' : 'spacing',
+      ...(tangent ? [] : (['pivot'] as const)),
     ],
-    extrude: [],
+    wrap: [
+      ...ofDuplicate,
+      ...ofExtrude,
+      ...(keepOriginalSize ? (['rangeStart', 'rangeEnd', 'repeat'] as const) : (['position'] as const)),
+    ],
+    extrude: [...ofDuplicate, ...ofWrap],
   };
-  return { ...values, ...Object.fromEntries(idle[values.mode].map((name) => [name, defaults[name]])) };
+  return { ...values, ...Object.fromEntries(idle[mode].map((name) => [name, defaults[name]])) };
 }

@@ -127,8 +127,12 @@ Services.addFactory('magicFixMeshService', [
         warnOfLosses(session);
       },
       completing: (_undoUsage, { targets: [{ object }] }) => centerObject(object),
-      completed: ({ tool }) =>
-        recordToolUse(tool, { category: 'editObject', values: settings.read(), defaults: DEFAULTS }),
+      completed({ tool }) {
+        const { treshold, ...values } = settings.read();
+        // Without pieces to remove the panel hides their threshold, and no learner could set it.
+        const taught = values.removeDisconnected ? { ...values, treshold } : values;
+        recordToolUse(tool, { category: 'editObject', values: taught, defaults: DEFAULTS });
+      },
     });
   },
 ]);

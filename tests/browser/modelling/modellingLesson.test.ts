@@ -249,6 +249,28 @@ test('a lesson teaches copies along a path, with an origin and a plane that are 
   });
 });
 
+test('a lesson asks for no setting that the panel hides by then', async () => {
+  await proveLesson(page, async () => {
+    await dropShape(page, 'cube', [0, 0, -50]);
+    await open('magicBlocks');
+    await typeSetting(page, 'depth', 2);
+    await page.click('.magic-fix-panel summary');
+    await typeSetting(page, 'treshold', 5);
+    await flipSetting(page, 'removeDisconnected');
+    await applyTool(page);
+    await openSketch(page);
+    await draw(page, [-100, 0, 100], [100, 0, 100]);
+    await press('Escape');
+    await closePanel();
+    await press('Control+a');
+    await open('followPath');
+    await typeSetting(page, 'numberOfCopies', 5);
+    await flipSetting(page, 'pivot');
+    await panelButton(page, 'wrap').click();
+    await applyTool(page);
+  });
+});
+
 test('a lesson teaches a union and an intersection', async () => {
   const combine = async (x: number, z: number, operation: string) => {
     await dropShape(page, 'cube', [x, 0, z]);
