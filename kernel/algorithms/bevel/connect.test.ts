@@ -79,3 +79,16 @@ test('the ends of a whole tube can be joined, but its wall is in the way', async
   expect(findPathPair(new Mesh(tube), region)).toBeDefined();
   expect(hasFacesOnBothSides(tube, region)).toBe(true);
 });
+
+test('a painted solid keeps its colours, and the band has those between its ends', async () => {
+  const tube = await makeCellCube(1, (side) => side < 2);
+  tube.setVertexColorsUsed(true);
+  tube.setVertexColors(Float32Array.from(tube.getVertices(), (place) => place / 100));
+  const mesh = new Mesh(tube);
+  const pair = findPathPair(mesh, createRegionParameters());
+  if (!pair) throw new Error('The tube has no outlines.');
+  const joined = connectPaths(mesh, pair, { ...SETTINGS, level: 2, profileOffset: 0 });
+  expect(joined.areVertexColorsUsed()).toBe(true);
+  const shades = Array.from(joined.getVertexColors() ?? [], (shade) => Math.round(shade * 100));
+  expect(shades).toEqual(Array.from(joined.getVertices(), Math.round));
+});
