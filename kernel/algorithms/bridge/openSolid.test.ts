@@ -1,3 +1,4 @@
+import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { checkSolid } from '../../base/solidCheck';
 import { completeTopology, rebuildFromTopology } from '../../geometry/drawn/completion';
@@ -7,6 +8,7 @@ import { Mesh } from '../../geometry/mesh';
 import { createRegionParameters } from '../../gizmos/regionParameters';
 import { faceLikeNeighbours, joinPartOfNeighbour } from './facing';
 import { findSegments } from './loftSegment';
+import { paintLikeRims } from './rimColors';
 
 /** Outer walls and the flat frames above and below; a tunnel through the middle is missing. */
 const OPEN_BLOCK = [0, 1, 2, 3].flatMap((at) => {
@@ -74,4 +76,17 @@ test('a solid of which nothing is picked offers its openings, and a closed one n
     [4, false],
   ]);
   expect(await lengths([...OPEN_BLOCK, ...TUNNEL.toReversed()])).toEqual([]);
+});
+
+test('a bridge of a painted solid has the colours of the openings, and half way the colour between them', () => {
+  const solid = merge(OPEN_BLOCK, []);
+  solid.setVertexColorsUsed(true);
+  solid.setVertexColors(Float32Array.from(solid.getVertices(), (_, at) => solid.getVertices()[at - (at % 3) + 1] / 2));
+  const bridge = new Geometry();
+  const shift = new Vector3(10, 0, 0);
+  const rings = [0, 1, 2].flatMap((y) => ring(1, y));
+  bridge.setVertices(Float64Array.from(rings, (value, at) => value + shift.getComponent(at % 3)));
+  paintLikeRims(bridge, { geometry: new Mesh(solid, []).geometry, position: shift });
+  const shades = Array.from(bridge.getVertexColors() ?? [], (shade) => Math.round(shade * 100) / 100);
+  expect(shades).toEqual([0, 0.5, 1].flatMap((shade) => new Array(12).fill(shade)));
 });

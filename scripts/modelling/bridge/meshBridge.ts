@@ -1,4 +1,5 @@
 import { faceLikeNeighbours, joinPartOfNeighbour } from '../../../kernel/algorithms/bridge/facing';
+import { paintLikeRims } from '../../../kernel/algorithms/bridge/rimColors';
 import type { Geometry, Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
 import { rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { Mesh } from '../../../kernel/geometry/mesh';
@@ -44,6 +45,7 @@ export async function mergeBridge(
   const base = asMesh(isOpened ? copyWithoutFaces(mesh, innerFaces) : await copyWhole(mesh)) as Mesh;
   base.name = mesh.name;
   base.position.copy(mesh.position);
+  paintLikeRims(bridge, mesh);
   const part = new Mesh(bridge as Mesh['geometry'], []);
   part.name = 'bridge';
   if (addAsGroup) {
