@@ -1,5 +1,6 @@
 import type { Geometry, Mesh } from '../../kernel/geometry/contracts';
 import { isMesh } from '../../kernel/geometry/isMesh';
+import { Services } from '../core/services';
 import type { RegionSelectionIds } from '../history/capturedValues';
 import type { ToolTarget } from '../tools/explicitSaveTool';
 
@@ -14,6 +15,13 @@ export function solidsOf(targets: readonly ToolTarget[]): SolidTarget[] {
     if (!isMesh(object) || !original.isMesh()) throw new Error(`"${object.name}" is no solid.`);
     return { object, original, region };
   });
+}
+
+/** New faces may know nothing of painted vertices, which were drawn with materials of their own. */
+export function giveNewFaces(mesh: Mesh, geometry: Geometry): void {
+  const wasPainted = mesh.areVertexColorsUsed();
+  mesh.geometry = geometry;
+  if (mesh.areVertexColorsUsed() !== wasPainted) Services.materialService.populateMaterialsFromMaterialData(mesh);
 }
 
 /** What is picked, with all their faces in place of the parts of a solid. */

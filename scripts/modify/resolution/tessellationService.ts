@@ -18,7 +18,7 @@ import { HeldSettings } from '../../tools/heldSettings';
 import type { WorkProgress } from '../../tools/longWork';
 import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { recordToolUse } from '../../tools/tutorialSettings';
-import { facesOfRegion, type SolidTarget, solidsOf } from '../changedSolids';
+import { facesOfRegion, giveNewFaces, type SolidTarget, solidsOf } from '../changedSolids';
 import { makeEvenTriangles } from './evenTriangles';
 import { copyMarkedSketch } from './markedSketch';
 
@@ -85,7 +85,7 @@ class ResolutionRun {
     const geometry = settings.uniform
       ? await this.#divideEvenly(solid, picked, settings.smoothness, address, progress)
       : await this.#divideSolid(solid, picked, settings.smoothness, progress);
-    return { change: () => Object.assign(object, { geometry }) };
+    return { change: () => giveNewFaces(solid.object, geometry) };
   }
 
   pickResult({ targets: [{ object, region }] }: ToolSession<ResolutionSettings>): void {

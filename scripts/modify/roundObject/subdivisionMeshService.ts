@@ -19,7 +19,7 @@ import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { recordToolUse } from '../../tools/tutorialSettings';
 import { withWorker } from '../../tools/workerWork';
 import { showToast } from '../../ui/widgets/toasts';
-import { facesOfRegion, type SolidTarget, solidsOf } from '../changedSolids';
+import { facesOfRegion, giveNewFaces, type SolidTarget, solidsOf } from '../changedSolids';
 
 type RoundSettings = {
   /** How often the faces are subdivided. */
@@ -101,7 +101,7 @@ async function compute({ targets, settings, progress }: Computation<RoundSetting
     }
     try {
       const geometry = await round(solid, settings, progress);
-      changes.push(() => Object.assign(solid.object, { geometry }));
+      changes.push(() => giveNewFaces(solid.object, geometry));
     } catch (error) {
       if (progress.aborting || error === false) throw error;
       tellBrokenMesh(error);

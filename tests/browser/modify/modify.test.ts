@@ -328,6 +328,24 @@ test('a box for the printer: four tools, four steps back to the same cube, and f
   await expect.poll(async () => (await listScene(page))[0]).toMatchObject({ isClosed: true });
 });
 
+test('a painted cube is drawn in its plain colour while Round Corners is open', async () => {
+  const readPaint = () =>
+    page.evaluate(() => {
+      const [mesh] = Corvane.Services.threejsService.getAllRealObjects();
+      if (!(mesh instanceof THREEkv.Mesh)) return undefined;
+      return [mesh.areVertexColorsUsed(), ...mesh.material.map(({ vertexColors }) => vertexColors)];
+    });
+  await page.evaluate(() => {
+    const [mesh] = Corvane.Services.threejsService.getAllRealObjects();
+    if (mesh instanceof THREEkv.Mesh) mesh.enableVertexColorRendering();
+  });
+  await start('roundCorners');
+  await preview();
+  await expect.poll(readPaint).toEqual([false, false]);
+  await panelButton(page, 'cancel').click();
+  await expect.poll(readPaint).toEqual([true, true]);
+});
+
 test('resolution takes needless cells away, and makes even triangles', async () => {
   await setScene(page, GRID_CUBE);
   await start('resolution');
