@@ -119,12 +119,14 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
   async preview(): Promise<boolean> {
     if (this.#isOver || this.#work.isApplying()) return false;
     const settings = this.readSettings();
+    const asked = structuredClone(settings);
     if (this.#ownSettings && !isSameData(this.#ownSettings, settings)) this.#isTouched = true;
     // More than the settings may have changed: until the new result is there, Apply must not take the old one.
     this.#shownSettings = undefined;
     const isComputed = await this.#work.show(settings);
     if (isComputed) this.#shownSettings = settings;
     this.#ownSettings = this.readSettings();
+    if (!this.#isOver && !isSameData(asked, this.#ownSettings)) this.#checkFoundSettings();
     this.#tellShown();
     return isComputed;
   }
@@ -184,6 +186,12 @@ export class Session<Settings extends object> implements ToolSession<Settings> {
     for (const name of POINTER_EVENTS) Services.interactionService.layers.tool.removeFilter(name);
     for (const { object } of this.targets) object.restoreRenderingMode();
     if (this.#definition.renderingMode) Services.threejsService.setRenderingMode(this.#earlierMode, false, false, true);
+  }
+
+  /** The step of a lesson may wait for the very limit that the preview has found. */
+  #checkFoundSettings(): void {
+    this.#tutorial?.accept();
+    this.#tutorial?.check();
   }
 
   #isUpToDate = (): boolean => !!this.result && isSameData(this.#shownSettings, this.readSettings());

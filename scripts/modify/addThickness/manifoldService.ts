@@ -87,10 +87,15 @@ async function compute(computation: Computation<ThicknessSettings>, start: Start
 }
 
 function prepareSettings(settings: HeldSettings<ThicknessSettings>): void {
-  const { thickness, useVertexNormals } = isTutorialAtWork() ? DEFAULTS : settings.read();
+  const { thickness, useVertexNormals, useMirroredThickness } = isTutorialAtWork() ? DEFAULTS : settings.read();
   const { mainService } = Services;
   const max = Math.min(REACH[mainService.getUnits()], mainService.getGridSize() / 2);
-  settings.write({ thickness: MathUtils.clamp(thickness, -max, max), useVertexNormals, addConnections: true });
+  settings.write({
+    thickness: MathUtils.clamp(thickness, -max, max),
+    useVertexNormals,
+    useMirroredThickness,
+    addConnections: true,
+  });
   settings.setLimits({ thickness: { min: -max, max, decimals: 2, isLength: true } });
 }
 

@@ -16,7 +16,7 @@ import {
 } from '../../tools/explicitSaveTool';
 import { HeldSettings } from '../../tools/heldSettings';
 import type { WorkProgress } from '../../tools/longWork';
-import { isTutorialAtWork } from '../../tools/tutorialGate';
+import { isTutorialAtWork, isTutorialPlaying, isTutorialRecorded } from '../../tools/tutorialGate';
 import { recordToolUse } from '../../tools/tutorialSettings';
 import { facesOfRegion, giveNewFaces, type SolidTarget, solidsOf } from '../changedSolids';
 import { makeEvenTriangles } from './evenTriangles';
@@ -142,6 +142,8 @@ function showDivision({ targets: [{ object }] }: ToolSession<ResolutionSettings>
 
 async function askToStraighten({ targets: [{ original }] }: ToolSession<ResolutionSettings>): Promise<boolean> {
   if (original.isMesh() || original.getSplineAmount() + original.getArcAmount() === 0) return false;
+  // Whoever recorded the lesson said yes: with a no, its steps could not be done.
+  if (isTutorialPlaying()) return true;
   const answer = await Services.dialogsHelper.makeChoice({
     message: text('messages/changeSplineArcToEdge'),
     cancelText: text('buttons/no'),
@@ -174,6 +176,7 @@ Services.addFactory('tessellationService', [
       },
       async opened(session) {
         if (isTutorialAtWork()) settings.reset();
+        if (isTutorialRecorded()) Services.tutorialRecordService.registerSelectionChangeIfNeeded();
         run = new ResolutionRun();
         run.straightens = await askToStraighten(session);
         showDivision(session);
