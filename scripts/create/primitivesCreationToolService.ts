@@ -38,7 +38,7 @@ const player = () => Services.tutorialModeService;
 const readValues = (tool: Tool): Record<string, unknown> => tool.getAllParameters() ?? {};
 const readGenerator = (tool: Tool) => readShape(GENERATORS[tool.id], readValues(tool) as PrimitiveParameters);
 /** A turn that was typed before the shape got a place of its own has no say in it. */
-function readShown(tool: Tool): PrimitiveParameters {
+export function readShown(tool: Tool): PrimitiveParameters {
   const values = readValues(tool);
   if (!GENERATORS[tool.id]?.isFixed?.(readGenerator(tool))) return values;
   return { ...values, rotationX: 0, rotationY: 0, rotationZ: 0, localPosition: false };
@@ -236,6 +236,7 @@ export class ShapeTool implements ToolImplementation {
     this.setQuietly(tool, 'positionX', anchor.x);
     this.setQuietly(tool, 'positionY', isZUp ? anchor.z : anchor.y);
     this.setQuietly(tool, 'positionZ', isZUp ? anchor.y : anchor.z);
+    if (this.model && isTutorialPlaying()) this.#report(tool);
   }
 
   /** Shows what matters with the values as they are. */
@@ -304,21 +305,20 @@ export class ShapeTool implements ToolImplementation {
     Tutorial.SetToolParametersFromAutoPlay.unsubscribe(SUBSCRIBER);
   }
 
-  #listHiddenRows(): string[] {
-    return (this.model?.rows ?? []).filter(({ isShown }) => !isShown).map(({ name }) => name);
+  #listHidden(): string[] {
+    const { rows = [], showFill = false, showFillLeftRight = false } = this.model ?? {};
+    const hidden = rows.filter(({ isShown }) => !isShown).map(({ name }) => name);
+    return [...hidden, ...(showFill ? [] : ['fill']), ...(showFillLeftRight ? [] : ['fillLeft', 'fillRight'])];
   }
 
-  /** A full ring has no ends, and a screw no nut's edges: what the panel says about them means nothing. */
+  /** A whole ball has no cut to close, and a screw no nut's edges: what the panel says about them means nothing. */
   protected record(tool: Tool): void {
     const { tutorialRecordService: recorder } = Services;
     if (!recorder.getTutorialRecordingStatus()) return;
     const defaults = creation().getParameterDefault()[tool.id];
-    const { fillLeft, fillRight } = defaults;
-    const values = readValues(tool);
-    const isFullRing = tool.id === 'torus' && values.arc === FULL_TURN;
-    const idle = this.#listHiddenRows().map((name) => [name, defaults[name]]);
+    const idle = this.#listHidden().filter((name) => tool.hasParameter(name));
     const started = describeTool(tool);
-    const changes = { ...values, ...(isFullRing ? { fillLeft, fillRight } : {}), ...Object.fromEntries(idle) };
+    const changes = { ...readValues(tool), ...Object.fromEntries(idle.map((name) => [name, defaults[name]])) };
     if (tool.id === 'gearGenerator') recorder.recordGearCreation(...started, changes, defaults, {});
     else recorder.recordToolChanges(...started, changes, defaults);
   }
@@ -340,7 +340,7 @@ export class ShapeTool implements ToolImplementation {
       this.updateFields(tool);
       setTimeout(async () => {
         await this.refresh(tool);
-        player().validateParameters(readValues(tool));
+        this.#report(tool);
       }, AUTO_PLAY_PAUSE);
     });
     lock();
@@ -355,12 +355,17 @@ export class ShapeTool implements ToolImplementation {
     return creation().getParameterDefault()[tool.id][name];
   }
 
+  /** Tells the tutorial the values, and marks the fields that it still waits for. */
+  #report(tool: Tool): void {
+    player().validateParameters(readValues(tool));
+    if (this.model) lockFieldsForTutorial(this.model);
+  }
+
   /** A value that the step doesn't ask for, or has already, goes back to what it should be. */
   #isExpectedByTutorial(tool: Tool, name?: string): boolean {
     const expected = name ? player().getAvailableParameters()?.[name] : undefined;
     if (!name || (expected && !expected.validated)) {
-      player().validateParameters(readValues(tool));
-      if (this.model) lockFieldsForTutorial(this.model);
+      this.#report(tool);
       return true;
     }
     const enforced = expected ? expected.value : this.findHeldValue(tool, name);

@@ -6,7 +6,7 @@ import type { MacrosModel } from '../tools/parameters/macrosManagerFactory';
 import type { Tool } from '../tools/tool';
 import type { ToolImplementation } from '../tools/toolImplementation';
 import { isTutorialPlaying } from '../tools/tutorialGate';
-import { readStack, type Segment, type Stack } from './generators/shapeStack';
+import { omitHidden, readStack, type Segment, type Stack } from './generators/shapeStack';
 import type { PrimitiveParameters } from './primitiveParameters';
 import { describeTool, ShapeTool } from './primitivesCreationToolService';
 import { MACRO_TOOL, makeEmptyMacro, packMacro, type ShapeMacro, unpackMacro } from './shapeMacro';
@@ -130,7 +130,8 @@ class StackTool extends ShapeTool implements ShapeCreationService {
   protected override record(tool: Tool): void {
     const { tutorialRecordService: recorder, primitiveCreationService: creation } = Services;
     if (!recorder.getTutorialRecordingStatus()) return;
-    const { segments } = readStack(parametersOf(tool));
+    // As a macro keeps them: with the place of the whole stack.
+    const segments = this.#pack(tool, '').segments.map(omitHidden);
     const defaults = creation.getParameterDefault()[tool.id];
     recorder.recordShape(...describeTool(tool), segments, parametersOf(tool), defaults, LABELS);
   }

@@ -1,7 +1,7 @@
 import { MathUtils } from 'three';
 import type { InstancedGeometry } from '../../../kernel/geometry/instanced/instancedGeometry';
 import { prepareShapeGeometry } from '../../../kernel/profile/contours/shapeStack';
-import type { ShapeReader } from '../primitiveParameters';
+import { readValues, type ShapeReader } from '../primitiveParameters';
 import { arc, count, length, toggle } from '../shapeSettings';
 import type { GeneratorDeclaration } from './generatorDeclaration';
 
@@ -133,3 +133,10 @@ export const shapeGenerator: GeneratorDeclaration = {
     return [{ type: 'shape', geometry, parts, litPart: segments.length > 1 ? current : -1 }];
   },
 };
+
+/** Without the values that the panel hides: they change nothing, and no learner could set them. */
+export function omitHidden(segment: Segment, current: number): Segment {
+  const values = readValues(shapeGenerator, { ...segment, current });
+  const hidden = shapeGenerator.rows.filter(({ isShown }) => isShown?.(values) === false).map(({ name }) => name);
+  return Object.fromEntries(Object.entries(segment).filter(([name]) => !hidden.includes(name)));
+}

@@ -11,7 +11,7 @@ import type { SnappedPoint } from '../../selection/pointPicking/snappedPoint';
 import type { Tool } from '../../tools/tool';
 import type { ToolImplementation } from '../../tools/toolImplementation';
 import { isTutorialPlaying } from '../../tools/tutorialGate';
-import { describeTool, ShapeTool } from '../primitivesCreationToolService';
+import { describeTool, readShown, ShapeTool } from '../primitivesCreationToolService';
 import type { PanelRow, ShapePanelModel } from '../shapePanel';
 import {
   CUSTOM_PLANE,
@@ -182,11 +182,12 @@ class TextTool extends ShapeTool implements TextGeneratorService {
     const { tutorialRecordService: recorder, primitiveCreationService: creation } = Services;
     if (!recorder.getTutorialRecordingStatus()) return;
     const defaults = creation.getParameterDefault()[tool.id];
-    const values: Record<string, unknown> = { ...readValues(tool), font: findFont(tool) };
+    const values: Record<string, unknown> = { ...readShown(tool), font: findFont(tool) };
     const path = readPath(values);
-    if (values['mode'] === 'followPath') {
+    // Before a path is chosen the text stands as without one.
+    if (values['mode'] === 'followPath' && path) {
       const told = pick(values, [...LETTERS, ...PATH]);
-      recorder.recordFollowPathText(tool, told, defaults, !!path, path?.pick, readPlanePoints(values));
+      recorder.recordFollowPathText(tool, told, defaults, true, path.pick, readPlanePoints(values));
       return;
     }
     const told = pick(values, [...LETTERS, ...PLACE]);

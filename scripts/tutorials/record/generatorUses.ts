@@ -88,7 +88,8 @@ export function recordFollowPathText(
 
 function listReliefValues({ simplify, backcarve }: ParameterValues): string[] {
   const always = ['resolution', 'tolerance', 'amount', 'smoothness', 'flip', 'simplify'];
-  return [...always, simplify ? 'precision' : 'backcarve', ...(backcarve ? ['symmetry'] : [])];
+  if (simplify) return [...always, 'precision'];
+  return [...always, 'backcarve', ...(backcarve ? ['symmetry'] : [])];
 }
 
 /** The picture is a data URL; the size defaults are the width and height that the picture gives by itself. */

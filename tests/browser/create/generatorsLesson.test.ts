@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { activeTool, flipSetting, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { giveUp, openLesson, playByHand, proveLesson, waitForRest } from '../../tutorialHands';
+import { giveUp, openLesson, playByHand, proveLesson, readActiveStep, waitForRest } from '../../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -45,5 +45,33 @@ test('a lesson teaches to make a screw with its nut, a bevel pair and a stack of
   await playByHand(page, 2);
   await apply();
   expect(await activeTool(page), 'Done waits for its step').toBe('screwGenerator');
+  await giveUp(page);
+});
+
+test('a lesson puts shapes where they stood, and asks for nothing that their panel hides', async () => {
+  const lesson = await proveLesson(page, async () => {
+    await pressToolbarEntry(page, '3D Shapes', 'cube');
+    await flipSetting(page, 'localPosition');
+    await type('rotationX', '45');
+    await apply();
+    await pressToolbarEntry(page, '3D Shapes', 'sphere');
+    await type('arc', '180');
+    await flipSetting(page, 'fill');
+    await type('arc', '360');
+    await type('radius', '20');
+    await apply();
+    await pressToolbarEntry(page, 'generators', 'shapeGenerator');
+    await page.click('button[name="addSegment"]');
+    await type('twist', '45');
+    await type('topRadius', '30');
+    await page.click('button[name="moveSegmentDown"]');
+    await type('positionX', '120');
+    await apply();
+  });
+  await openLesson(page, lesson);
+  await playByHand(page, 3);
+  // The turn lifts the cube to the place that the step asks for as well.
+  await type('rotationX', '45');
+  await expect.poll(async () => (await readActiveStep(page))?.title).toBe('Finalize Cube');
   await giveUp(page);
 });
