@@ -178,7 +178,9 @@ describe('typed values', () => {
       return reported;
     });
     await open('Move');
-    await editor.page.getByRole('spinbutton', { name: 'Move X' }).waitFor();
+    await editor.page.focus('#viewport_area');
+    await editor.page.keyboard.press('Tab');
+    await editor.page.getByRole('spinbutton', { name: 'Move X' }).and(editor.page.locator(':focus')).waitFor();
     await type('.transformation-panel', 'x', '10');
     expect(await readCube()).toMatchObject({ position: [10, 50, 0], steps: steps + 1 });
     for (const _ of [1, 2, 3]) await editor.page.click('.transformation-panel [name="repeat"]');
