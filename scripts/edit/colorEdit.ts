@@ -60,6 +60,8 @@ export class ColorEdit {
   readonly #meshes = new Map<string, MeshBefore>();
   readonly #profiles = new Map<string, ProfileBefore>();
   readonly #flash = new ColoringFlash(() => [...this.#meshes.values()].map(({ mesh }) => mesh));
+  /** Some colour was given: without one there is nothing to keep. */
+  hasColored = false;
 
   constructor() {
     this.#operation = Services.undoRedoLogService.beginActionForUndo('changeColor');
@@ -85,6 +87,7 @@ export class ColorEdit {
   }
 
   colorWhole(object: SceneObject, color: Color): void {
+    this.hasColored = true;
     if (isProfile(object)) object.geometry.computeVertexColors(color);
     if (!isMesh(object)) return;
     if (object.areVertexColorsUsed()) object.disableVertexColorRendering();
@@ -95,6 +98,7 @@ export class ColorEdit {
   colorFaces(mesh: Mesh, faceIds: readonly number[], color: Color): void {
     const before = this.#meshes.get(mesh.uuid);
     if (!before) return;
+    this.hasColored = true;
     if (mesh.areVertexColorsUsed()) mesh.disableVertexColorRendering();
     if (!before.hasPaint) mesh.enableGroupColorRendering();
     before.hasPaint = true;
@@ -103,6 +107,7 @@ export class ColorEdit {
   }
 
   colorVertices(mesh: Mesh, vertexIds: readonly number[], color: Color): void {
+    this.hasColored = true;
     if (!mesh.areVertexColorsUsed()) showVertexColors(mesh);
     mesh.geometry.updateVertexColors(vertexIds, color);
   }

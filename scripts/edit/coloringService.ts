@@ -130,6 +130,19 @@ function recordForTutorial(change: ColorChangeData | undefined, buttonId?: strin
   if (player.isTutorialMode() && buttonId) player.validateButtonPress(buttonId);
 }
 
+/** False when that failed; all is as before then, and the user knows. */
+const keep = (edit: ColorEdit): Promise<boolean> =>
+  longWork({
+    text: 'messages/coloring',
+    cancellable: false,
+    quietTime: QUIET_TIME,
+    run: () => edit.finish(),
+    restore: () => edit.restore(),
+  }).then(
+    () => true,
+    () => false,
+  );
+
 Services.addFactory('coloringService', () => {
   const colorChanged = new Delegate<[]>();
   let edit: ColorEdit | undefined;
@@ -158,20 +171,11 @@ Services.addFactory('coloringService', () => {
       const finished = edit;
       edit = undefined;
       if (!finished) return;
-      const isKept = await longWork({
-        text: 'messages/coloring',
-        cancellable: false,
-        quietTime: QUIET_TIME,
-        run: () => finished.finish(),
-        restore: () => finished.restore(),
-      }).then(
-        () => true,
-        () => false,
-      );
-      if (!isKept) return;
+      const { hasColored } = finished;
+      if (hasColored && !(await keep(finished))) return;
       Services.regionSelectionService.updateSelectionStates();
       service.manuallyRefreshSelectionColorsCache();
-      recordForTutorial(change, buttonId);
+      recordForTutorial(hasColored ? change : undefined, buttonId);
       announce();
     },
     revertSelectionColor() {

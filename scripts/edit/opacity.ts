@@ -68,11 +68,11 @@ function setOpacityInPlace(objects: readonly SceneObject[], record: boolean, cha
   });
 }
 
-/** Of the selected region, else of all selected objects. */
+/** Of the picked faces, else of all selected objects: edges and corners have none of their own. */
 export function setSelectionOpacity(opacity: number, record: boolean): Promise<void> | undefined {
   const owner = regionOwner();
-  if (owner && isMesh(owner)) {
-    const faceIds = pickedFaces(owner);
+  const faceIds = owner && isMesh(owner) ? pickedFaces(owner) : [];
+  if (owner && isMesh(owner) && faceIds.length > 0) {
     if (sharesMaterials(owner, faceIds)) return setOpacityInNewSlots(owner, faceIds, opacity, record);
     setOpacityInPlace([owner], record, () => setOpacityOfSlots(owner, faceIds, opacity));
     return undefined;
