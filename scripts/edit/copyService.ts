@@ -1,8 +1,9 @@
 import { Services } from '../core/services';
+import { warn } from '../core/texts';
 import type { UndoRedoOperation } from '../history/undoRedoOperation';
 import type { CopyRecord } from '../scene/objects/objectCopying';
 import { longWork, type WorkProgress } from '../tools/longWork';
-import { listSelectedInTutorialOrder } from '../tools/tutorialGate';
+import { isTutorialAtWork, listSelectedInTutorialOrder } from '../tools/tutorialGate';
 import type { DuplicateElements } from './polygonTransformationService';
 import { readRegion } from './selectedRegion';
 import { withStillView } from './stillView';
@@ -50,11 +51,13 @@ export function duplicatePicked(...args: Parameters<DuplicateElements>): Promise
   return edgeTransformationService.duplicateEdgesSplinesArcs(...args);
 }
 
-/** Points alone make no object. */
-export function isAnythingPicked(): boolean {
+/** Points alone make no object, nor do parts of a solid; the user is told. */
+export function canCopyPicked(): boolean {
   const { _selectedPolygonIds, _selectedFaceIds, _selectedEdgeIds, _selectedSplineIds, _selectedArcIds } = readRegion();
   const lists = [_selectedPolygonIds, _selectedFaceIds, _selectedEdgeIds, _selectedSplineIds, _selectedArcIds];
-  return lists.some(({ length }) => length > 0);
+  const canCopy = lists.some(({ length }) => length > 0);
+  if (!canCopy) warn('messages/noPolygonsFacesOrEdges');
+  return canCopy;
 }
 
 function selectCopies(copies: readonly CopyRecord[]): void {
@@ -83,6 +86,7 @@ async function copy(
   const copies = await withStillView(() =>
     longWork({
       text: 'messages/copying',
+      cancellable: !isTutorialAtWork(),
       quietTime: QUIET_TIME,
       failureText: 'messages/copyingFailed',
       run: (progress) => duplicate(progress, operation),
@@ -105,7 +109,7 @@ const service: CopyService = {
   async copySelected(source) {
     const copiesObjects = Services.uiContext.selectionMode === Services.SelectionModes.Objects;
     if (copiesObjects) await pressButton(COPY_OBJECTS, () => service.copyObjects(source));
-    else await pressButton(COPY_REGIONS, () => service.copyRegions(source));
+    else if (canCopyPicked()) await pressButton(COPY_REGIONS, () => service.copyRegions(source));
   },
   async copyObjects(source) {
     if (listSelectedInTutorialOrder().length === 0) return;
@@ -113,11 +117,7 @@ const service: CopyService = {
     await copy(record, duplicateObjects, source);
   },
   async copyRegions(source) {
-    const { notificationsManager, localizationService } = Services;
-    if (!isAnythingPicked()) {
-      notificationsManager.warning(localizationService.tryResolveString('messages/noPolygonsFacesOrEdges'));
-      return;
-    }
+    if (!canCopyPicked()) return;
     const record = { action: 'copyRegions', message: 'messages/copied/faces', usage: 'copy.faces' };
     await copy(record, (_progress, operation) => duplicatePicked(null, false, 1, false, operation), source);
   },

@@ -1,8 +1,7 @@
 import { Box3, Vector3 } from 'three';
 import type { PlainPoint, SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
-import { warn } from '../../core/texts';
-import { duplicatePicked, isAnythingPicked } from '../../edit/copyService';
+import { canCopyPicked, duplicatePicked } from '../../edit/copyService';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
 import type { CopyRecord } from '../../scene/objects/objectCopying';
 import { longWork } from '../../tools/longWork';
@@ -11,12 +10,7 @@ import { measureExactly } from '../../transform/exactBox';
 
 const QUIET_TIME = 1000;
 
-/** Vertices, or parts of a solid, make no object; the user is told. */
-export function canCopySelection(): boolean {
-  const canCopy = !Services.mainService.isRegionSelectionModeOn() || isAnythingPicked();
-  if (!canCopy) warn('messages/noPolygonsFacesOrEdges');
-  return canCopy;
-}
+export const canCopySelection = (): boolean => !Services.mainService.isRegionSelectionModeOn() || canCopyPicked();
 
 /** The copies lie on their originals. */
 export async function copySelected(undoAction?: UndoRedoOperation): Promise<CopyRecord[]> {

@@ -1,9 +1,18 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { waitForNotice } from '../../exchangeHands';
 import { flipSetting, panelButton, pressToolbarEntry, typeSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { chooseMode, clickPoint, lookFrom } from '../../pickingHands';
-import { answer, dropShape, listRecordedSteps, proveLesson, waitForRest } from '../../tutorialHands';
+import {
+  answer,
+  dropShape,
+  finishRecording,
+  listRecordedSteps,
+  proveLesson,
+  startRecording,
+  waitForRest,
+} from '../../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -117,4 +126,16 @@ test('a lesson teaches to cut along a clicked plane, and to close both halves', 
     await start('fill');
     await apply();
   });
+});
+
+test('a copy that was refused is no step of a lesson', async () => {
+  await startRecording(page);
+  await dropShape(page, 'cube');
+  await chooseMode(page, 'vertex');
+  await clickPoint(page, [50, 100, 50]);
+  await page.keyboard.press('Control+d');
+  await waitForNotice(page, 'Select faces or edges to copy them');
+  await waitForRest(page);
+  expect(await listRecordedSteps(page)).toEqual(['dragToScene', 'pickingModeChanged']);
+  await finishRecording(page);
 });
