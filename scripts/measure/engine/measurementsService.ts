@@ -367,11 +367,14 @@ class Measuring implements MeasurementsService {
   }
 
   #takeTyped(values: TypedValues, label: number): void {
+    const { tutorialModeService: player } = Services;
+    const labelId = this.#labels[label].getLabelId();
+    // A learner who types where a click is asked for would measure something else than the lesson.
+    if (isTutorialPlaying() && !player.canMeasureLabelBeUsed(labelId)) return;
     Object.assign(this.#typed, values);
     this.#showMeasurement();
     const value = values.length ?? values.angle;
-    if (isTutorialPlaying() && value !== undefined)
-      Services.tutorialModeService.validateMeasurementValue(this.#labels[label].getLabelId(), value);
+    if (isTutorialPlaying() && value !== undefined) player.validateMeasurementValue(labelId, value);
   }
 
   #applyTyped(value: number, isRecorded: boolean): void {

@@ -4,7 +4,18 @@ import { fillControl, rowOf } from '../../learnerHands';
 import { flipSetting, openViewTool, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { chooseMode, clickPoint, lookFrom } from '../../pickingHands';
-import { dropShape, proveLesson, waitForRest } from '../../tutorialHands';
+import {
+  dropShape,
+  expectSameScene,
+  finishRecording,
+  openLesson,
+  playByHand,
+  proveLesson,
+  readScene,
+  saveLesson,
+  startRecording,
+  waitForRest,
+} from '../../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -165,4 +176,22 @@ test('a lesson teaches to stand one object after the other on a surface', async 
     await clickPoint(page, [0, 0, 200]);
     await waitForRest(page);
   });
+});
+
+test('what a learner types while a click is asked for changes nothing', async () => {
+  await startRecording(page);
+  await dropShape(page, 'cube');
+  await openViewTool(page, 'Utilities', 'measurements');
+  await clickPoint(page, [-49, 100, 49]);
+  await clickPoint(page, [49, 100, 49]);
+  await page.keyboard.type('130');
+  await page.keyboard.press('Enter');
+  await waitForRest(page);
+  await finishRecording(page);
+  const [lesson, scene] = [await saveLesson(page), await readScene(page)];
+  await openLesson(page, lesson);
+  await playByHand(page, 4);
+  await page.keyboard.type('50');
+  await playByHand(page);
+  expectSameScene(await readScene(page), scene);
 });
