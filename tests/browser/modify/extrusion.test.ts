@@ -557,7 +557,7 @@ describe('Add Thickness', () => {
     await expectVolume(5 * (10 ** 2 - 6 ** 2));
   });
 
-  test('makes a rectangle of a line', async () => {
+  test('makes a rectangle of a line, and nothing of one of its ends', async () => {
     await setSketch(page, {
       points: [
         [0, 0, 0],
@@ -565,6 +565,13 @@ describe('Add Thickness', () => {
       ],
       edges: [[0, 1]],
     });
+    await chooseMode(page, 'vertex');
+    await clickPoint(page, [40, 0, 0]);
+    await start('addVolume');
+    await panelButton(page, 'preview').click();
+    await waitForNotice(page, 'no line between the picked points');
+    await panelButton(page, 'cancel').click();
+    await chooseMode(page, 'object');
     await start('addVolume');
     await applyTool(page);
     expect(
