@@ -5,7 +5,8 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import express from 'express';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { RecordStore } from './recordStore';
 import { createServices } from './services';
 
 let dataFolder: string;
@@ -54,6 +55,13 @@ test('a desktop session is renewed by its token, and by a code that is good once
   const use = () => post('/auth/desktop/use-code', { activationCode: ` ${code.toLowerCase()} ` });
   expect((await (await use()).json()).user.id).toBe(user.id);
   expect((await use()).status).toBe(403);
+});
+
+test('a full disk keeps nobody from signing in again', async () => {
+  const { user, desktopSession } = await signUp('ida');
+  const write = vi.spyOn(RecordStore.prototype, 'write').mockRejectedValue(new Error('no space left on device'));
+  onTestFinished(() => write.mockRestore());
+  expect((await post('/auth/desktop/use-token', { userId: user.id, desktopSession })).status).toBe(200);
 });
 
 test('a name can be taken once, and a sign-out ends the session', async () => {

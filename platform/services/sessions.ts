@@ -45,11 +45,11 @@ export class Sessions {
     return user && this.#describe(token, session, user);
   }
 
-  /** As `find`, and the session lasts its full time again. */
+  /** As `find`, and the session lasts its full time again; on a full disk it keeps the time it has. */
   async renew(token: string): Promise<SecurityRecord | undefined> {
     const session = token && (await this.#sessions.read(hash(token)));
     if (!session || !(await this.find(token))) return undefined;
-    await this.#sessions.write(hash(token), { ...session, expires: Date.now() + LIFETIME });
+    await this.#sessions.write(hash(token), { ...session, expires: Date.now() + LIFETIME }).catch(console.error);
     return this.find(token);
   }
 
