@@ -1,3 +1,4 @@
+import { isDiskFull } from '../core/retry';
 import { makeIssueReport } from './failure/issueReport';
 import { parseStartupFailure, type StartupFailureRecord } from './failure/parseFailure';
 import { makeMailAddress, postReport } from './failure/sendReport';
@@ -63,9 +64,11 @@ function showFailure(failure: StartupFailureRecord): void {
 
 globalThis.startupFailed = (_source, failure) => {
   const record = parseStartupFailure(failure);
-  // The screen itself stands further down the page.
-  if (find(SCREEN)) showFailure(record);
-  else addEventListener('DOMContentLoaded', () => showFailure(record), { once: true });
+  // To clear the local data, as the other screen offers, would cost unsaved changes and not help.
+  const show = () => (isDiskFull(failure) ? find('full-disk-message')?.removeAttribute('hidden') : showFailure(record));
+  // The screens themselves stand further down the page.
+  if (find(SCREEN)) show();
+  else addEventListener('DOMContentLoaded', show, { once: true });
 };
 
 const { length: count } = globalThis.__startupFailures;

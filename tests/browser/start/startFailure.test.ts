@@ -36,6 +36,14 @@ test('a failed start can be reported', async () => {
   await editor.close();
 });
 
+test('a start that fails for a full disk says so, and offers nothing that would cost unsaved changes', async () => {
+  const editor = await openEditor();
+  await editor.page.evaluate(() => startupFailed(undefined, new DOMException('No space', 'QuotaExceededError')));
+  await editor.page.getByText('The disk is full.').waitFor();
+  expect(await editor.page.getByText('Clear local data and restart').isVisible()).toBe(false);
+  await editor.close();
+});
+
 test('only a plain success counts as sent', async () => {
   const editor = await openFailing();
   const { page } = editor;
