@@ -7,7 +7,7 @@ import { recordBevel } from './recording';
 
 fakeEditor();
 
-function record(values: object, connecting?: Partial<Connecting>) {
+function record(values: object, connecting?: Partial<Connecting>, id = 'chamfer') {
   const steps: unknown[] = [];
   fakeService('tutorialRecordService', {
     getTutorialRecordingStatus: () => true,
@@ -21,7 +21,7 @@ function record(values: object, connecting?: Partial<Connecting>) {
     },
   });
   const tool = {
-    id: 'chamfer',
+    id,
     typeId: 'toolkit',
     getName: () => 'Chamfer',
     getToolbarName: vi.fn(),
@@ -30,6 +30,13 @@ function record(values: object, connecting?: Partial<Connecting>) {
   recordBevel(tool as unknown as Tool, { ...CHAMFER_DEFAULTS, ...values }, CHAMFER_DEFAULTS, connecting as Connecting);
   return steps;
 }
+
+test.each<[string, string, object, string[]]>([
+  ['the weight that a fillet was given', 'fillet', { level: 3, profileWeight: 0.7 }, ['level', 'profileWeight']],
+  ['nothing that a chamfer has left from a connection', 'chamfer', { size: 4, level: 5, profileOffset: 0.8 }, ['size']],
+])('a recording names %s', (_, id, values, named) => {
+  expect(record(values, undefined, id)).toEqual(['activate', named, 'finalize']);
+});
 
 test('a recording names what the mode has used, and the way that faces were taken away', () => {
   expect(record({ size: 4, profileWeight: 0.7 })).toEqual(['activate', ['size'], 'finalize']);

@@ -11,13 +11,21 @@ const LABELS = {
   profileOffset: 'Bevel Offset',
   profileWeight: 'Bevel Weight',
 };
-/** What the other mode alone reads. */
-const IDLE: Record<BevelMode, readonly string[]> = {
-  convert: ['profileWeight'],
-  connect: ['size', 'nonManifold', 'isPercentageSelected'],
-};
 const ADVANCED = ['isPercentageSelected', 'profileOffset', 'profileWeight', 'nonManifold'];
 const FILL = ['fillPolygons', 'fillEdges', 'fillCorners'];
+
+/** What the panel hides by then has no effect, and no learner could set it: it counts as never changed. */
+function listIdle(toolId: string, values: { mode: BevelMode } & Record<string, unknown>): string[] {
+  const [isConnected, isFillet, isSolid] = [values.mode === 'connect', toolId === 'fillet', 'nonManifold' in values];
+  const hasLevel = isConnected || isFillet;
+  return [
+    ...(isConnected ? ['size', 'nonManifold', 'isPercentageSelected'] : []),
+    ...(hasLevel ? [] : ['level']),
+    ...(hasLevel && Number(values['level']) > 1 ? [] : ['profileOffset']),
+    ...(isConnected || (isFillet && isSolid) ? [] : ['profileWeight']),
+    ...(isConnected || isSolid ? [] : FILL),
+  ];
+}
 
 /** The answers and the faces that a connection took. */
 function recordConnection(tool: Tool, { answer, marks, usedDeleteSelected, listPickedFaces }: Connecting): void {
@@ -50,8 +58,9 @@ export function recordBevel<Values extends { mode: BevelMode } & Record<string, 
   const { tutorialRecordService: recorder } = Services;
   if (!recorder.getTutorialRecordingStatus()) return;
   const { mode, ...settings } = values;
+  const idle = listIdle(tool.id, values);
   const used = Object.fromEntries(
-    Object.entries(settings).map(([name, value]) => [name, IDLE[mode].includes(name) ? defaults[name] : value]),
+    Object.entries(settings).map(([name, value]) => [name, idle.includes(name) ? defaults[name] : value]),
   );
   const isAdvanced = [...ADVANCED, ...FILL].some((name) => name in used && used[name] !== defaults[name]);
   recorder.recordToolActivation(...describeStart(tool), CATEGORY, false);

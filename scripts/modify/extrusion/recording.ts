@@ -28,11 +28,13 @@ const listLabels = (isInset: boolean) => ({
 function listTaughtValues({ settings, path }: AppliedUse, previous: ExtrusionSettings): ExtrusionSettings {
   const { useVertexNormals, useSideExtrusion, isDuplicated, extrusionAmount, useFaceNormals } = previous;
   const round = (amount: number) => Number(amount.toFixed(2));
+  const isFillHoles = settings.isCreateMesh ? settings.isFillHoles : previous.isFillHoles;
   return {
     ...settings,
     extrusionAmount: round(settings.extrusionAmount),
     insetAmount: round(settings.insetAmount),
-    holesExtrusionAmount: settings.isFillHoles ? settings.holesExtrusionAmount : previous.holesExtrusionAmount,
+    isFillHoles,
+    holesExtrusionAmount: isFillHoles ? settings.holesExtrusionAmount : previous.holesExtrusionAmount,
     ...(path ? { useVertexNormals, useSideExtrusion, isDuplicated, extrusionAmount } : { useFaceNormals }),
   };
 }
