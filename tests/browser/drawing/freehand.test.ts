@@ -51,6 +51,12 @@ test.each([
   expect(await listScene(page)).toEqual([]);
 });
 
+test('the tip of a button ends with its hot key, which is no part of its name', async () => {
+  await openFreehand(page);
+  await page.locator('.sketch-modes').getByRole('button', { name: 'Brush', exact: true }).hover();
+  await expect.poll(() => page.getByRole('tooltip').innerText()).toBe('Brush F');
+});
+
 test('a ring, with its hole filled, without a lid, and flat', async () => {
   const draw = async (settings: () => Promise<void>) => {
     await startAfresh(page);
