@@ -249,3 +249,19 @@ test.each([
 ])('a bound value never becomes code: %s', (_, markup, value) => {
   expect(bind(markup, { value }).page.innerHTML).not.toContain('alert');
 });
+
+test('a select box keeps its choice when its options are made anew', async () => {
+  const list = () => ['a', 'b', 'c'].map((value) => ({ value }));
+  const model = { chosen: 'b', options: list() };
+  const { page } = bind(
+    '<select rv-value="chosen"><option rv-each-option="options" rv-value="option.value"></option></select>',
+    model,
+  );
+  const select = page.querySelector('select');
+  model.options = list();
+  await settled();
+  expect(select?.value).toBe('b');
+  model.options = list().slice(2);
+  await settled();
+  expect(select?.value).toBe('c');
+});

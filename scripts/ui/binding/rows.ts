@@ -50,9 +50,11 @@ export class Rows {
     const next = old[oldEnd]?.branch.root ?? this.#marker;
     const { activeElement: focused } = document;
     const place = old.findIndex(({ branch }) => branch.root === focused);
+    const giveBackChoice = readChoice(this.#marker);
     const changed = this.#match(old.slice(start, oldEnd), items.slice(start, newEnd), start);
     this.#rows = [...old.slice(0, start), ...changed, ...old.slice(oldEnd)];
     placeRows(changed, next);
+    giveBackChoice?.();
     for (let index = start; index < this.#rows.length; index++) {
       const names = this.#rows[index]?.names;
       if (names && names['$index'] !== index) names['$index'] = index;
@@ -90,6 +92,16 @@ export class Rows {
     document.createDocumentFragment().append(element);
     return { item, names, branch: this.#bindBranch(element, new NameScope(names, this.#scope)), oldIndex: -1 };
   }
+}
+
+/** A select box whose options are made anew would choose one of them by itself. */
+function readChoice({ parentNode: list }: Comment): (() => void) | undefined {
+  if (!(list instanceof HTMLSelectElement)) return undefined;
+  const { value } = list;
+  return () => {
+    const option = [...list.options].find((option) => option.value === value);
+    if (option) option.selected = true;
+  };
 }
 
 function dropRow({ branch }: Row): void {
