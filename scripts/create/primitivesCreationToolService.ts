@@ -81,6 +81,8 @@ export class ShapeTool implements ToolImplementation {
   protected readonly fleeting: readonly string[] = [];
   /** What the user is making, rather than a setting of it: "Reset to default" leaves it. */
   protected readonly chosen: readonly string[] = [];
+  /** What a tutorial's step leaves alone goes back to these: a slider goes on when it has ended its step. */
+  #held: Record<string, unknown> = {};
   #releaseClicks: (() => void) | undefined;
   /** The tools whose last place and turn belong to the present project. */
   readonly #placedHere = new Set<string>();
@@ -225,7 +227,8 @@ export class ShapeTool implements ToolImplementation {
   protected setQuietly(tool: Tool, name: string, value: unknown): void {
     if (!tool.hasParameter(name)) return;
     tool.setParameter(name, value, tool.SkipNotification);
-    this.model?.parameters[name]?.showValue(tool.getParameter(name));
+    this.#held[name] = tool.getParameter(name);
+    this.model?.parameters[name]?.showValue(this.#held[name]);
   }
 
   /** Shows the shape as the panel has it, and in the panel where it really stands. */
@@ -351,10 +354,6 @@ export class ShapeTool implements ToolImplementation {
     this.setQuietly(tool, name, value);
   }
 
-  protected findHeldValue(tool: Tool, name: string): unknown {
-    return creation().getParameterDefault()[tool.id][name];
-  }
-
   /** Tells the tutorial the values, and marks the fields that it still waits for. */
   #report(tool: Tool): void {
     player().validateParameters(readValues(tool));
@@ -365,10 +364,11 @@ export class ShapeTool implements ToolImplementation {
   #isExpectedByTutorial(tool: Tool, name?: string): boolean {
     const expected = name ? player().getAvailableParameters()?.[name] : undefined;
     if (!name || (expected && !expected.validated)) {
+      this.#held = readValues(tool);
       this.#report(tool);
       return true;
     }
-    const enforced = expected ? expected.value : this.findHeldValue(tool, name);
+    const enforced = expected ? expected.value : this.#held[name];
     if (enforced !== tool.getParameter(name)) {
       this.enforce(tool, name, enforced);
     }

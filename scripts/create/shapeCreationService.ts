@@ -121,12 +121,6 @@ class StackTool extends ShapeTool implements ShapeCreationService {
     for (const name of ['loadMacro', 'saveMacro', 'removeMacro']) blocked[name] = isTutorialPlaying();
   }
 
-  /** Each segment begins with the values of the one below it, and not with the usual ones. */
-  protected override findHeldValue(tool: Tool, name: string): unknown {
-    const at = this.lastSnapshot.indexOf(name);
-    return at < 0 ? super.findHeldValue(tool, name) : this.lastSnapshot[at + 1];
-  }
-
   protected override record(tool: Tool): void {
     const { tutorialRecordService: recorder, primitiveCreationService: creation } = Services;
     if (!recorder.getTutorialRecordingStatus()) return;

@@ -188,10 +188,6 @@ class ImageTool extends ShapeTool implements ImageGeneratorService {
     }).catch(() => false);
   }
 
-  protected override findHeldValue(tool: Tool, name: string): unknown {
-    return isSide(name) ? this.#shown[name] : super.findHeldValue(tool, name);
-  }
-
   protected override record(tool: Tool): void {
     const { tutorialRecordService: recorder, primitiveCreationService: creation } = Services;
     if (!recorder.getTutorialRecordingStatus() || !this.#picture) return;

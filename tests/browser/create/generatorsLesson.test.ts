@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { activeTool, flipSetting, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
+import { settle } from '../../pickingHands';
 import { giveUp, openLesson, playByHand, proveLesson, readActiveStep, waitForRest } from '../../tutorialHands';
 
 let editor: OpenEditor;
@@ -17,6 +18,18 @@ async function type(name: string, value: string): Promise<void> {
   const field = page.locator(`#shape-${name} input`);
   await field.fill(value);
   await field.press('Enter');
+}
+
+/** Slowly, from one end to the other. */
+async function dragSlider(name: string): Promise<void> {
+  const slider = page.locator(`[data-setting="${name}"] .slider`);
+  await slider.scrollIntoViewIfNeeded();
+  await settle(page);
+  const { x = 0, y = 0, width = 0, height = 0 } = (await slider.boundingBox()) ?? {};
+  await page.mouse.move(x + 2, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + width - 2, y + height / 2, { steps: width });
+  await page.mouse.up();
 }
 
 async function apply(): Promise<void> {
@@ -64,6 +77,7 @@ test('a lesson puts shapes where they stood, and asks for nothing that their pan
     await page.click('button[name="addSegment"]');
     await type('twist', '45');
     await type('topRadius', '30');
+    await type('bevelOffset', '4');
     await page.click('button[name="moveSegmentDown"]');
     await type('positionX', '120');
     await apply();
@@ -73,5 +87,10 @@ test('a lesson puts shapes where they stood, and asks for nothing that their pan
   // The turn lifts the cube to the place that the step asks for as well.
   await type('rotationX', '45');
   await expect.poll(async () => (await readActiveStep(page))?.title).toBe('Finalize Cube');
+  await playByHand(page, 9);
+  await type('topRadius', '30');
+  await dragSlider('bevelOffset');
+  await expect.poll(async () => (await readActiveStep(page))?.title).toBe('Add Segment');
+  expect(await page.inputValue('#shape-bevelOffset input'), 'the value that ended the step').toBe('4');
   await giveUp(page);
 });
