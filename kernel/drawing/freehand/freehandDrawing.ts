@@ -121,6 +121,10 @@ export class FreehandDrawing extends Drawing {
     else super.release();
   }
 
+  override pressEnter(): void {
+    if (!this.#isUpdating) super.pressEnter();
+  }
+
   override releasedBeside(place: PointerPlace | undefined): void {
     if (this.#isUpdating && place) this.update.releasedBeside(place);
   }

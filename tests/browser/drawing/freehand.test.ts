@@ -196,6 +196,15 @@ test('strokes of all kinds go back and forth, and an open line goes on from its 
   expect(solids[0]).toMatchObject({ closed: true, outward: true });
 });
 
+test('Enter moves no points, and leaves the next undo to the drawing', async () => {
+  await openFreehand(page, 'circleDrawing');
+  await typeShape([0, 0, 0], 20);
+  await chooseWay(page, 'Move Points');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+Z');
+  await expect.poll(() => readDrawing(page)).toMatchObject({ paths: 0 });
+});
+
 test('a shape that is let go before its outline is there lands as one step, whatever is dragged meanwhile', async () => {
   await openFreehand(page);
   await page.evaluate(async () => {
