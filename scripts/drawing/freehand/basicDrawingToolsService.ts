@@ -235,7 +235,10 @@ export class FreehandTool implements ToolImplementation {
     const { freehandEngine, undoRedoLogService, tutorialRecordService: recorder } = Services;
     const isRecording = recorder.getTutorialRecordingStatus();
     this.#recordingAtStart = isRecording ? recorder.getUndoRedoData() : undefined;
-    if (isTutorialAtWork()) this.settings.resetSnapping();
+    if (isTutorialAtWork()) {
+      this.settings.resetSnapping();
+      this.surroundings.areOthersHidden = false;
+    }
     this.surroundings.enter();
     this.settings.refreshUnits();
     freehandEngine.readTutorialData = () =>

@@ -157,6 +157,7 @@ export class SketchTool implements ToolImplementation {
     const { toolsAPI } = Services;
     for (const tool of toolsAPI.Drawing.getTools()) void toolsAPI.resetToolParameters(tool);
     this.surface = 'Planes';
+    this.surroundings.areOthersHidden = false;
     this.settings.reset();
   }
 

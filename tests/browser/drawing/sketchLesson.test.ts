@@ -1,11 +1,20 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { chooseSketchMode, draw, openSketch, openSketchSection, typeValues } from '../../drawingHands';
 import { countUndoSteps, undo } from '../../exchangeHands';
+import { openFreehand } from '../../freehandHands';
 import { fillControl } from '../../learnerHands';
 import { flipSetting, waitForToolbar } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { chooseMode, clickPoint, hoverPoint, type WorldPoint } from '../../pickingHands';
-import { answer, chooseFromMenu, dropShape, proveLesson, startRecording, waitForRest } from '../../tutorialHands';
+import {
+  answer,
+  chooseFromMenu,
+  dropShape,
+  finishRecording,
+  proveLesson,
+  startRecording,
+  waitForRest,
+} from '../../tutorialHands';
 
 let editor: OpenEditor;
 
@@ -159,4 +168,20 @@ test('an undo that opens the sketch again for a lesson can be redone', async () 
   await expect.poll(() => page.evaluate(() => Corvane.Services.drawingToolsService.isActive())).toBe(true);
   await waitForRest(page);
   expect(await countUndoSteps(page)).toBe(steps - 1);
+  await finishRecording(page);
+});
+
+test.each([
+  ['3D Sketch', openSketch],
+  ['Freehand', openFreehand],
+])('a lesson begins with all objects in view, also where %s has hidden them before', async (_, open) => {
+  const { page } = editor;
+  await open(page);
+  await flipSetting(page, 'hideOthers');
+  await startRecording(page);
+  await dropShape(page, 'cube');
+  await open(page);
+  const readVisible = () => Corvane.Services.threejsService.getAllRealObjects().map(({ visible }) => visible);
+  expect(await page.evaluate(readVisible)).toEqual([true]);
+  await finishRecording(page);
 });
