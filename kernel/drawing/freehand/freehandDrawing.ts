@@ -121,8 +121,17 @@ export class FreehandDrawing extends Drawing {
     else super.release();
   }
 
+  /** A stroke begins where the pointer was, or near the origin on a plane that shows when that one is hidden by now. */
   override pressEnter(): void {
-    if (!this.#isUpdating) super.pressEnter();
+    if (this.#isUpdating) return;
+    if (!this.#isStrokeOpen && !this.findShownPlane(this._intersectionPlane._center)) {
+      const [shown] = this._planesArray;
+      if (!shown) return;
+      this.#layOn(shown);
+      const point = shown._normal.clone().multiplyScalar(-shown._constant);
+      this.mode?.showPreview({ point, snap: 'none', isPressed: false });
+    }
+    super.pressEnter();
   }
 
   override releasedBeside(place: PointerPlace | undefined): void {

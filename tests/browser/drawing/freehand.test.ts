@@ -205,6 +205,16 @@ test('Enter moves no points, and leaves the next undo to the drawing', async () 
   await expect.poll(() => readDrawing(page)).toMatchObject({ paths: 0 });
 });
 
+test('a drawing that begins with Enter lies on the plane that shows', async () => {
+  await openFreehand(page, 'rectangleDrawing');
+  await showPlanes(page, 'Back / Front');
+  await page.keyboard.press('Enter');
+  for (const value of [60, 40]) await typeValues(page, value);
+  await applyTool(page);
+  const [{ min, max }] = await checkSolids(page);
+  expect(max.map((value, axis) => value - min[axis])).toEqual([60, 40, 20]);
+});
+
 test('a shape that is let go before its outline is there lands as one step, whatever is dragged meanwhile', async () => {
   await openFreehand(page);
   await page.evaluate(async () => {
