@@ -39,6 +39,12 @@ const DEFAULTS: RoundSettings = { smoothness: 1, linear: false, method: 'CATMULL
 const MOST_FACES = 500_000;
 const TOAST_TIME = 5000;
 
+/** The panel offers "Linear" for Catmull-Clark alone; left on before another method was chosen, it does nothing. */
+const withoutHidden = (settings: RoundSettings): RoundSettings => ({
+  ...settings,
+  linear: settings.linear && settings.method === 'CATMULL_CLARK',
+});
+
 const isTooComplex = ({ original }: SolidTarget, level: number) => original.getFaceAmount() * 4 ** level > MOST_FACES;
 
 /** Every new face is a polygon of its own, in the slot of the face that it stems from. */
@@ -75,7 +81,7 @@ async function round(solid: SolidTarget, settings: RoundSettings, progress: Work
       steps: Math.floor(settings.smoothness),
       mode: Subdivision_cpp.MODE[settings.method],
       selected: Uint32Array.from(facesOfRegion(solid)),
-      linear: settings.linear,
+      linear: withoutHidden(settings).linear,
     });
   });
   return buildGeometry(original, result, progress);
@@ -145,9 +151,8 @@ Services.addFactory('subdivisionMeshService', [
         for (const { object } of targets) centerPlacedObject(object);
       },
       completed({ tool }) {
-        const values = settings.read();
-        const isAdvanced = values.linear || values.method !== DEFAULTS.method;
-        recordToolUse(tool, { category: 'editObject', values, defaults: DEFAULTS, isAdvanced });
+        const values = withoutHidden(settings.read());
+        recordToolUse(tool, { category: 'editObject', values, defaults: DEFAULTS, isAdvanced: values.linear });
       },
     });
   },

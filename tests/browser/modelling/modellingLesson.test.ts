@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { draw, openSketch, openSketchSection } from '../../drawingHands';
 import { listScene, waitForNotice } from '../../exchangeHands';
 import { dragSegmentRow, fillControl, waitForList } from '../../learnerHands';
@@ -250,13 +250,20 @@ test('a lesson teaches copies along a path, with an origin and a plane that are 
 });
 
 test('a lesson asks for no setting that the panel hides by then', async () => {
-  await proveLesson(page, async () => {
+  const lesson = await proveLesson(page, async () => {
     await dropShape(page, 'cube', [0, 0, -50]);
     await open('magicBlocks');
     await typeSetting(page, 'depth', 2);
     await page.click('.magic-fix-panel summary');
     await typeSetting(page, 'treshold', 5);
     await flipSetting(page, 'removeDisconnected');
+    await applyTool(page);
+    await pressToolbarEntry(page, 'Modify', 'roundCorners');
+    await waitForRest(page);
+    await page.click('.panel-advanced summary');
+    await flipSetting(page, 'linear');
+    await page.click('[data-setting="method"] .select-toggle');
+    await page.locator('.select-row:visible', { hasText: 'Loop' }).click();
     await applyTool(page);
     await openSketch(page);
     await draw(page, [-100, 0, 100], [100, 0, 100]);
@@ -269,6 +276,7 @@ test('a lesson asks for no setting that the panel hides by then', async () => {
     await panelButton(page, 'wrap').click();
     await applyTool(page);
   });
+  expect(lesson).not.toContain('"linear"');
 });
 
 test('a lesson teaches a union and an intersection', async () => {
