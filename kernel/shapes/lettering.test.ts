@@ -129,3 +129,14 @@ test.each([false, true])('around a circle the letters share one baseline; revers
   expect(Math.abs(farthest - nearest - 10)).toBeLessThan(1);
   expect(Math.min(Math.abs(nearest - 80), Math.abs(farthest - 80))).toBeLessThan(1);
 });
+
+test('texts are there by name, and whole at once', async () => {
+  const straight = new THREEkv.TextGeometry('AB', 'gentilis', 10, 10, 8, 1, true, true, 0, 0, 0, 90);
+  expect(solidOf(straight)).toMatchObject({ closed: true, outward: true });
+  expect(boxOf(straight)).toEqual(boxOf(await makeText('AB', STYLE, SOLID, [90, 0, 0])));
+  const path = { initPoints: LINE.points, closedPath: false, totalDistance: 200 };
+  const place = [false, 0, 100, 0, 'above', false, true, [path], 'Bottom / Top'] as const;
+  const along = new THREEkv.FollowPathTextGeometry('AB', 'gentilis', 10, 10, 8, 1, true, true, ...place);
+  expect(boxOf(along)).toEqual(boxOf(await makeTextOnPath('AB', STYLE, SOLID, USUAL)));
+  expect(new THREEkv.TextGeometry(' ', 'gentilis', 10, 10, 8, 1, true, true).getFaceAmount()).toBe(0);
+});

@@ -71,8 +71,8 @@ export function extrudeLetters(outlines: PathSet, plane: IntersectionPlane, soli
   return extrudePlanePaths(paths, relations, plane, solid.depth, caps);
 }
 
-/** One geometry of several, which may overlap. */
-export function joinLetters(letters: readonly Geometry[], turn?: Rotation): Promise<Geometry> {
+/** The vertices and faces of all, which may overlap. */
+export function gatherLetters(letters: readonly Geometry[]): [vertices: Float64Array, faces: Int32Array] {
   const vertices = new Float64Array(letters.reduce((sum, letter) => sum + letter.getVertices().length, 0));
   const faces = new Int32Array(letters.reduce((sum, letter) => sum + letter.getFaces().length, 0));
   let [placed, drawn] = [0, 0];
@@ -81,8 +81,11 @@ export function joinLetters(letters: readonly Geometry[], turn?: Rotation): Prom
     for (const vertex of letter.getFaces()) faces[drawn++] = vertex < 0 ? vertex : placed / 3 + vertex;
     placed += letter.getVertices().length;
   }
-  return makeFromFaces(vertices, faces, turn);
+  return [vertices, faces];
 }
+
+export const joinLetters = (letters: readonly Geometry[], turn?: Rotation): Promise<Geometry> =>
+  makeFromFaces(...gatherLetters(letters), turn);
 
 /** A plane on which outlines lie as they are drawn; solids grow along its normal, away from the reader. */
 export function makeReadingPlane(): IntersectionPlane {

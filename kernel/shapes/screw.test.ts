@@ -2,6 +2,7 @@ import { Matrix4 } from 'three';
 import { expect, test } from 'vitest';
 import { solidOf } from '../../tests/kernel/meshes';
 import { measureOverlap } from '../../tests/kernel/solids';
+import '../threekv';
 import { findThreadFault, makeNut, makeScrew, type ScrewSizes } from './screw';
 
 const SIZES: ScrewSizes = {
@@ -60,4 +61,18 @@ test.each<Partial<ScrewSizes>>([
     );
   for (const turns of [-7, -4.6, -1.3, 0, 0.4, 2.75, 6.1]) expect(await overlapAt(turns)).toBeLessThan(0.01);
   expect(await overlapAt(0, 0.5)).toBeGreaterThan(1);
+});
+
+test.each([false, true])('by name it is there at once, and turned only once: nut %s', async (isNut) => {
+  const turn = new Matrix4().makeRotationX(Math.PI / 2);
+  const thread = new THREEkv.ScrewGeometry(60, 20, 32, 6, 0, 1, 16, 1, isNut, 6, 90);
+  thread.computeBoundingBox();
+  const drawn = thread.boundingBox?.clone();
+  thread.applyMatrixTopology(turn);
+  thread.computeBoundingBox();
+  expect(thread.boundingBox?.max.z).toBeCloseTo(drawn?.max.z ?? 0, 3);
+  await thread.createPolygonStructure(true);
+  const solid = solidOf(await thread.convertIntoBufferGeometry());
+  expect(solid).toMatchObject({ closed: true, outward: true });
+  expect(Math.round(solid.volume)).toBe(isNut ? 1_699_291 : 1_331_036);
 });

@@ -248,6 +248,10 @@ class Thread {
 /** Turns, in degrees. */
 type Turn = readonly [x: number, y: number, z: number];
 
+/** Without a turn for the page, for constructors. */
+export const makeThreadAtOnce = (sizes: ScrewSizes, isNut: boolean): Geometry =>
+  new Thread(sizes, isNut).build().writeAtOnce(new Geometry(), [0, 0, 0]);
+
 export const makeScrew = (sizes: ScrewSizes, turn: Turn = [0, 0, 0]): Promise<Geometry> =>
   new Thread(sizes, false).build().writeInto(new Geometry(), turn);
 

@@ -30,6 +30,13 @@ export interface TextOnPath {
   tangent: boolean;
 }
 
+/** Where letters face, by the plane in which they stand. */
+export const FACING: Readonly<Record<string, Vector3>> = {
+  'Bottom / Top': new Vector3(0, 1, 0),
+  'Back / Front': new Vector3(0, 0, 1),
+  'Left / Right': new Vector3(-1, 0, 0),
+};
+
 /** How one letter stands: unit vectors, the first along its line, the second up, the third to the reader. */
 type Stand = readonly [along: Vector3, up: Vector3, facing: Vector3];
 
@@ -124,16 +131,16 @@ function standAlong(from: Vector3, to: Vector3, binormal: Vector3, lean: number)
 }
 
 /** The letters of a text one by one along a path; those that find no room on it are left out. */
-export async function makeTextOnPath(
+export function layLettersOnPath(
   text: string,
   style: LetterStyle,
   solid: LetterSolid,
   settings: TextOnPath,
-): Promise<Geometry | undefined> {
+): Geometry[] {
   const letters = measureOuterBlanks(layOutLetters(text, style));
   const { closedPath, points: drawn } = settings.path;
   const points = settings.reverse ? drawn.toReversed() : [...drawn];
-  if (points.length < 2 || !letters.some(({ outlines }) => outlines.length > 0)) return undefined;
+  if (points.length < 2 || !letters.some(({ outlines }) => outlines.length > 0)) return [];
   const { binormals } = ImprovedFranetFrames(
     points,
     closedPath,
@@ -166,6 +173,10 @@ export async function makeTextOnPath(
     plane._constant = -plane._center.dot(plane._normal);
     return extrudeLetters(outlines, plane, solid);
   });
-  const shown = solids.filter((letter) => letter !== undefined);
-  return shown.length > 0 ? joinLetters(shown) : undefined;
+  return solids.filter((letter) => letter !== undefined);
+}
+
+export async function makeTextOnPath(...text: Parameters<typeof layLettersOnPath>): Promise<Geometry | undefined> {
+  const letters = layLettersOnPath(...text);
+  return letters.length > 0 ? joinLetters(letters) : undefined;
 }

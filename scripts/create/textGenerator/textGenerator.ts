@@ -5,18 +5,12 @@ import { DrawingFonts } from '../../../kernel/drawing/drawingFonts';
 import type { PlainPoint } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { makeText } from '../../../kernel/shapes/lettering';
-import { makeTextOnPath, type TextOnPath } from '../../../kernel/shapes/textOnPath';
+import { FACING, makeTextOnPath, type TextOnPath } from '../../../kernel/shapes/textOnPath';
 import type { PathPick } from '../../tutorials/record/toolUse';
 import type { GeneratorDeclaration } from '../generators/generatorDeclaration';
 import type { ShapeReader } from '../primitiveParameters';
 import { count, length, toggle } from '../shapeSettings';
 
-/** Where letters face, by the plane in which they stand. */
-const FACING: Readonly<Record<string, Vector3>> = {
-  'Bottom / Top': new Vector3(0, 1, 0),
-  'Back / Front': new Vector3(0, 0, 1),
-  'Left / Right': new Vector3(-1, 0, 0),
-};
 export const CUSTOM_PLANE = 'Custom Plane';
 export const DIRECTIONS = [...Object.keys(FACING), CUSTOM_PLANE];
 export const PLACEMENTS = ['above', 'center', 'below'] as const;
