@@ -17,8 +17,8 @@ const UNWRAPPING_MODES = [
   { value: 'manual', label: 'Manual' },
 ] as const;
 const GIZMO_MODES = [
-  { value: 'profile', label: 'Islands' },
-  { value: 'texture', label: 'Picture' },
+  { value: 'profile', label: 'Profiles' },
+  { value: 'texture', label: 'Texture' },
 ] as const;
 const TRANSFORMATIONS = ISLAND_TRANSFORMATIONS.map((value) => ({
   value,
