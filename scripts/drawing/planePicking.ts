@@ -16,6 +16,8 @@ let runningPick: PointPicking | undefined;
 /** Ends the pick that is under way; whoever waits for it hears that there is no point. */
 export const stopPlanePicking = (): void => endRunningPick?.();
 
+export const isPlanePicked = (): boolean => runningPick !== undefined;
+
 /** Does the click of the playing tutorial, in the learner's place; false when no pick waits for one. */
 export function clickTaughtPlanePoint(): boolean {
   // The last point ends the pick.

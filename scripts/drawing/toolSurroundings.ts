@@ -4,7 +4,7 @@ import { inTurn } from '../core/turns';
 import { isKeyOfField } from '../ui/keys/fieldKeys';
 import type { ModifiersState } from '../ui/keys/hotKeysService';
 import type { DrawingKey } from './drawingService';
-import { stopPlanePicking } from './planePicking';
+import { isPlanePicked, stopPlanePicking } from './planePicking';
 
 /** What the view and the keyboard are like while a drawing tool is in use. */
 export class ToolSurroundings {
@@ -70,7 +70,10 @@ export class ToolSurroundings {
 
   readonly #useKey = (event: KeyboardEvent, key: string): void => {
     if (isKeyOfField(event)) return;
-    const press = () => Services.drawingService.pressedButtonHandler(key as DrawingKey, this.isFreehand);
+    // While a plane waits for its points, Enter would begin a line behind them.
+    const press = () =>
+      (key === 'return' && isPlanePicked()) ||
+      Services.drawingService.pressedButtonHandler(key as DrawingKey, this.isFreehand);
     if (key !== 'tab') {
       // The clicks before it may still wait for the first line to become an object.
       void inTurn(press);
