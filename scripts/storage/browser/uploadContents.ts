@@ -31,6 +31,11 @@ export class UploadContents {
     this.#writing ??= this.#writeAll();
   }
 
+  /** Leaves to the browser database alone what no save will need, as far as one can tell. */
+  release(id: string): void {
+    this.#inMemory.delete(id);
+  }
+
   /** Ends when the browser database has all, or has refused them; nothing where none is on its way. */
   get writing(): Promise<void> | undefined {
     return this.#writing;

@@ -341,10 +341,20 @@ export class ContentChangeTransaction {
     return this.#uploadsByFile.get(fileOf({ relationType, objectId, versionId }));
   }
 
+  /** Undo brings a removed object back with its geometry. */
+  #releaseGeometry(shownId: string): void {
+    const objectId = findStoredFileId(this.#changes.copies, 'objectGeometry', shownId);
+    const upload = this.findUpload('objectGeometry', objectId, null);
+    if (upload) this.#contents.release(upload.id);
+  }
+
   resolveUploadContent = (uploadId: string): Promise<FileContent | undefined> => this.#contents.find(uploadId);
 
   async applyMetadataChanges(changes: readonly MetadataChange[]): Promise<this> {
-    for (const change of changes) this.#changes.add(change);
+    for (const change of changes) {
+      this.#changes.add(change);
+      if (change.type === 'removeObject') this.#releaseGeometry(change.objectId);
+    }
     if (this.#changes.clashes.length > 0) {
       this.#matchUploads();
       await this.#addMissingGeometries();
