@@ -139,3 +139,14 @@ test('a copy that was refused is no step of a lesson', async () => {
   expect(await listRecordedSteps(page)).toEqual(['dragToScene', 'pickingModeChanged']);
   await finishRecording(page);
 });
+
+test('what is asked for while an Undo is still going on is a step of the lesson', async () => {
+  await startRecording(page);
+  await dropShape(page, 'cube');
+  await page.keyboard.press('Control+d');
+  await expect.poll(() => listRecordedSteps(page)).toEqual(['dragToScene', 'pressButton copySelected']);
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+h');
+  await expect.poll(() => listRecordedSteps(page)).toEqual(['dragToScene', 'pressButton hide']);
+  await finishRecording(page);
+});
