@@ -211,6 +211,8 @@ export class SketchEngine {
     const { drawing } = this;
     if (!drawing) return;
     Services.undoRedoService.setCancelToolPreviewOnUndo(true);
+    // What is left of a stroke that was given up is older than the steps since.
+    if (!drawing.mode?._lastPoint) this.#recording = undefined;
     const { tutorialRecordService: recorder } = Services;
     if (recorder.getTutorialRecordingStatus()) {
       this.#recording ??= recorder.getUndoRedoData(true, true);

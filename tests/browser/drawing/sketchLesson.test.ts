@@ -11,6 +11,7 @@ import {
   chooseFromMenu,
   dropShape,
   finishRecording,
+  listRecordedSteps,
   proveLesson,
   startRecording,
   waitForRest,
@@ -168,6 +169,21 @@ test('an undo that opens the sketch again for a lesson can be redone', async () 
   await expect.poll(() => page.evaluate(() => Corvane.Services.drawingToolsService.isActive())).toBe(true);
   await waitForRest(page);
   expect(await countUndoSteps(page)).toBe(steps - 1);
+  await finishRecording(page);
+});
+
+test('an undo leaves a lesson the steps between a line that was given up and the next one', async () => {
+  const { page } = editor;
+  await startRecording(page);
+  await openSketch(page);
+  await draw(page, [100, 0, 0]);
+  await page.click('.close-link:visible');
+  await dropShape(page, 'cube');
+  await openSketch(page);
+  const steps = await listRecordedSteps(page);
+  await draw(page, [-100, 0, 0], [-100, 0, 50]);
+  await undo(page);
+  await expect.poll(() => listRecordedSteps(page)).toEqual(steps);
   await finishRecording(page);
 });
 
