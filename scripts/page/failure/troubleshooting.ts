@@ -1,3 +1,4 @@
+import { isOpenInOtherWindow } from '../../core/browser/windowLocks';
 import type { CorvaneRoot } from '../../core/root';
 
 declare module '../../core/root' {
@@ -7,6 +8,7 @@ declare module '../../core/root' {
 }
 
 const RESTART_DELAY = 1500;
+const BLOCKED = 'Local database blocked. Please restart browser and try again.';
 
 /** The root namespace takes over what is put here before it exists. */
 export function ensureRoot(): CorvaneRoot {
@@ -29,13 +31,15 @@ function deleteDatabase(name: string): Promise<void> {
     request.onblocked = () => {
       console.warn('Local database is blocked');
       log()?.error(`Failed to delete database ${name} during troubleshooting: database is blocked`);
-      reject(new Error('Local database blocked. Please restart browser and try again.'));
+      reject(new Error(BLOCKED));
     };
   });
 }
 
 async function resetAllLocalData(): Promise<void> {
   if (!globalThis.indexedDB) throw new Error('IndexedDB is not available');
+  // A deletion that waits cannot be taken back: it holds up every start, and strikes once the other window is closed.
+  if (await isOpenInOtherWindow()) throw new Error(BLOCKED);
   await ensureRoot().beforeDatabasesErasure?.();
   for (const { name } of await indexedDB.databases()) if (name) await deleteDatabase(name);
 }

@@ -81,6 +81,19 @@ test('clearing the local data starts the editor anew, unless another tab holds t
   await editor.close();
 });
 
+test('a refusal to clear the local data leaves nothing that waits for the other window', async () => {
+  const editor = await openEditor();
+  const failing = await editor.context.newPage();
+  await failing.goto(editor.address + FAILING);
+  await failing.getByRole('button', { name: 'Clear local data and restart' }).click();
+  await failing.getByText('Local database blocked. Please restart browser and try again.').waitFor();
+  await failing.goto(`${editor.address}app/`);
+  await failing.locator('body.app-loaded').waitFor();
+  await failing.close();
+  editor.consoleErrors.length = 0;
+  await editor.close();
+});
+
 test('an uncaught error after the start is reported once', async () => {
   const editor = await openEditor();
   await editor.page.evaluate(() => {
