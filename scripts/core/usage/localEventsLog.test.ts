@@ -68,6 +68,17 @@ test('keeps five earlier sessions, and drops records that nobody can read', () =
   expect(localStorage.getItem(`corvane_evt_${ids[7]}__x`)).toBeNull();
 });
 
+test('removes what windows have left that are no longer listed', () => {
+  const log = new EventsLog();
+  const listed = localStorage.getItem('corvane_evt_sessions_ids') ?? '';
+  new EventsLog().error('lost');
+  const lost = localStorage.length;
+  localStorage.setItem('corvane_evt_sessions_ids', listed);
+  const next = new EventsLog();
+  expect(next.getSessionsIds()).toEqual([log.getCurrentSessionId(), next.getCurrentSessionId()]);
+  expect(localStorage.length).toBe(lost - 1);
+});
+
 test('names scene objects instead of walking them', () => {
   const log = new EventsLog();
   const mesh = new Mesh();

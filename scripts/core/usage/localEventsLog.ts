@@ -139,6 +139,8 @@ const COUNT_KEY = 'corvane_evt_sessions_count';
 const IDS_KEY = 'corvane_evt_sessions_ids';
 const MAX_OLD_SESSIONS = 5;
 const PAGE_SIZE = 100;
+/** The keys of a session's description and of its events. */
+const SESSION_KEY = /^corvane_evt_(?:usage_([^_]+)|([^_]+)__.+)$/;
 const LEVELS = ['log', 'info', 'debug', 'warn', 'error'] as const;
 
 function readMetadata(id: string): SessionMetadata {
@@ -198,6 +200,7 @@ export class EventsLog implements LocalEventsLog {
   constructor() {
     ensureStored(REPOSITORY_KEY, () => makeRandomId(), 'local events repo id');
     this.#reloadSessions();
+    this.#removeUnlisted();
     this.discardOldSessions();
     this.beginLocalUsageSession();
     this.writeEvent({ category: 'app', type: 'open', values: describePage() });
@@ -281,6 +284,14 @@ export class EventsLog implements LocalEventsLog {
       const session = new Session(id, { deviceId: this.#deviceId, ...readMetadata(id) }, this.#context);
       session.reloadEvents();
       this.#sessions.set(id, session);
+    }
+  }
+
+  /** Windows that are open together overwrite each other's list: what it lacks then would fill the storage for good. */
+  #removeUnlisted(): void {
+    for (const key of Object.keys(localStorage)) {
+      const [, described, owner = described] = SESSION_KEY.exec(key) ?? [];
+      if (owner && !this.#sessions.has(owner)) localStorage.removeItem(key);
     }
   }
 
