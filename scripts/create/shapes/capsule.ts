@@ -4,13 +4,13 @@ import { arc, count, length, toggle } from '../shapeSettings';
 
 export const capsule: ShapeDeclaration = {
   settings: [
-    toggle('fill', true),
     length('height', 100),
     length('topRadius', 25),
     length('bottomRadius', 25),
     count('horizontalSegments', 32, 3),
     count('verticalSegments', 16, 3),
     arc,
+    toggle('fill', true),
   ],
   shows: [
     'showHeight',

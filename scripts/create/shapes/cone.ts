@@ -4,12 +4,12 @@ import { arc, count, length, toggle } from '../shapeSettings';
 
 export const cone: ShapeDeclaration = {
   settings: [
-    toggle('fill', true),
     length('radius', 50),
     length('height', 100),
     count('horizontalSegments', 24, 3),
     count('verticalSegments', 1),
     arc,
+    toggle('fill', true),
   ],
   shows: ['showHeight', 'showHorizontalSegment', 'showVerticalSegment', 'showArc', 'showFill', 'showRadius'],
   build: (values, turn) =>

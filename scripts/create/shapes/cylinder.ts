@@ -4,13 +4,13 @@ import { arc, count, length, toggle } from '../shapeSettings';
 
 export const cylinder: ShapeDeclaration = {
   settings: [
-    toggle('fill', true),
     length('topRadius', 50),
     length('bottomRadius', 50),
     length('height', 100),
     count('horizontalSegments', 24, 3),
     count('verticalSegments', 1),
     arc,
+    toggle('fill', true),
   ],
   shows: [
     'showHeight',

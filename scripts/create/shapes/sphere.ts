@@ -4,11 +4,11 @@ import { arc, count, length, toggle } from '../shapeSettings';
 
 export const sphere: ShapeDeclaration = {
   settings: [
-    toggle('fill', true),
     length('radius', 50),
     count('horizontalSegments', 32, 3),
     count('verticalSegments', 16, 2),
     arc,
+    toggle('fill', true),
   ],
   shows: ['showHorizontalSegment', 'showVerticalSegment', 'showArc', 'showFill', 'showRadius'],
   build: (values, turn) =>

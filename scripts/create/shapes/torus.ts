@@ -4,13 +4,13 @@ import { arc, count, length, toggle } from '../shapeSettings';
 
 export const torus: ShapeDeclaration = {
   settings: [
-    toggle('fillLeft', true),
-    toggle('fillRight', true),
     length('ringRadius', 50),
     length('tubeRadius', 20),
     count('radialSegments', 24, 3),
     count('tubularSegments', 8, 3),
     arc,
+    toggle('fillLeft', true),
+    toggle('fillRight', true),
   ],
   shows: ['showArc', 'showTubeRadius', 'showRadialSegments', 'showTubularSegments', 'showRingRadius'],
   build: (values, turn) =>

@@ -2,7 +2,6 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { activeTool, flipSetting, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { settle } from '../../pickingHands';
 import { giveUp, openLesson, playByHand, proveLesson, readActiveStep, waitForRest } from '../../tutorialHands';
 
 let editor: OpenEditor;
@@ -23,10 +22,9 @@ async function type(name: string, value: string): Promise<void> {
 /** Slowly, from one end to the other. */
 async function dragSlider(name: string): Promise<void> {
   const slider = page.locator(`[data-setting="${name}"] .slider`);
-  await slider.scrollIntoViewIfNeeded();
-  await settle(page);
-  const { x = 0, y = 0, width = 0, height = 0 } = (await slider.boundingBox()) ?? {};
-  await page.mouse.move(x + 2, y + height / 2);
+  const { width, height } = (await slider.boundingBox()) ?? { width: 0, height: 0 };
+  await slider.hover({ position: { x: 2, y: height / 2 } });
+  const { x, y } = (await slider.boundingBox()) ?? { x: 0, y: 0 };
   await page.mouse.down();
   await page.mouse.move(x + width - 2, y + height / 2, { steps: width });
   await page.mouse.up();
@@ -73,6 +71,10 @@ test('a lesson puts shapes where they stood, and asks for nothing that their pan
     await type('arc', '360');
     await type('radius', '20');
     await apply();
+    await pressToolbarEntry(page, '3D Shapes', 'torus');
+    await type('arc', '180');
+    await flipSetting(page, 'fillLeft');
+    await apply();
     await pressToolbarEntry(page, 'generators', 'shapeGenerator');
     await page.click('button[name="addSegment"]');
     await type('twist', '45');
@@ -87,7 +89,7 @@ test('a lesson puts shapes where they stood, and asks for nothing that their pan
   // The turn lifts the cube to the place that the step asks for as well.
   await type('rotationX', '45');
   await expect.poll(async () => (await readActiveStep(page))?.title).toBe('Finalize Cube');
-  await playByHand(page, 9);
+  await playByHand(page, 12);
   await type('topRadius', '30');
   await dragSlider('bevelOffset');
   await expect.poll(async () => (await readActiveStep(page))?.title).toBe('Add Segment');
