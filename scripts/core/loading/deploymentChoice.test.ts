@@ -86,3 +86,12 @@ test('a damaged record counts as none', async () => {
   const { selecting } = await openPage({ deploymentId: 5 as unknown as string });
   expect(await selecting).toMatchObject({ action: 'upgrade' });
 });
+
+test('the editor starts also when the browser stores nothing more', async () => {
+  const setItem = () => {
+    throw new DOMException('full', 'QuotaExceededError');
+  };
+  vi.stubGlobal('localStorage', { clear: () => {}, getItem: () => null, setItem });
+  const { selecting } = await openPage(undefined);
+  expect(await selecting).toMatchObject({ action: 'upgrade' });
+});

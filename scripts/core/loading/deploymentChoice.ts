@@ -1,4 +1,5 @@
 import { delay } from '../delay';
+import { storeText } from '../localStore';
 import type { DeploymentRecord } from '../pageGlobals';
 import { askAboutUpdate } from './updateOffer';
 
@@ -37,7 +38,7 @@ export function readInstalledDeployment(): DeploymentRecord | undefined {
 }
 
 export function writeInstalledDeployment(deployment: DeploymentRecord | undefined): void {
-  if (deployment) localStorage.setItem(STORAGE_KEY, JSON.stringify(deployment));
+  if (deployment) storeText(STORAGE_KEY, JSON.stringify(deployment), 'installed deployment');
   else localStorage.removeItem(STORAGE_KEY);
 }
 
