@@ -28,6 +28,8 @@ export class ToolSurroundings {
     mainService.getSurroundingBox().visible = false;
     hotKeysService.subscribeForCustomButtonDown(this.#useKey);
     hotKeysService.subscribeForModifiersChanges(this.#useModifiers);
+    // A key such as Shift+2 may have paused the drawing, which did not hear of its release.
+    Services.drawingService.setShiftButtonStatus(hotKeysService.isShiftDown(), this.isFreehand);
     if (this.areOthersHidden) this.#hideOthers(true);
   }
 
