@@ -5,6 +5,7 @@ import { tryChange } from '../tools/toolBackup';
 import { BoxPoint, type BoxPointRecord, listBoxRecords } from './boxPoints';
 import { measureExactly } from './exactBox';
 import { warnOutOfScene } from './outOfSceneDialog';
+import { describeObjects, haveLeft } from './transformationHistory';
 
 const AXES = ['x', 'y', 'z'] as const;
 
@@ -110,9 +111,11 @@ export class Alignment {
     const objects = [...threejsService.getSelectedObjects()];
     const usage = undoRedoLogService.beginCurrentToolUsageForUndo('align');
     usage.selectionUpdated(objects, regionSelectionService.getAllSelectionIds());
-    if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
+    const hadParts = regionSelectionService.hasSelection();
+    if (hadParts) regionSelectionService.deselectRegions();
     controller.offsetPivotPosition(new Vector3());
     usage.captureTransformationUpdate(objects);
+    const before = describeObjects(objects, false);
     const move = () => {
       const groups = separately ? objects.map((object) => [object]) : [objects];
       const target = findTarget(reference, findHalfSize(reference, objects, groups), point).add(extra);
@@ -125,7 +128,7 @@ export class Alignment {
     setTimeout(() => eventManagerService.objectTransformationCompleted());
     eventManagerService.sceneUpdated();
     mainService.updateHolder();
-    usage.operationCompleted();
+    if (hadParts || haveLeft(before)) usage.operationCompleted();
     eventManagerService.objectTransformationCompleted(false);
     controller.updateVertexVisualization(regionSelectionService.getActivePickingModeName());
     return true;

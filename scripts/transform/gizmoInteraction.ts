@@ -319,15 +319,17 @@ export class GizmoInteraction {
     this.#engine.runningValue.set(0, 0, 0);
     const under = this.#pickHandle(event);
     if (under) controller.selectGizmo(under.handle);
-    if (!hasChanged) {
-      this.#engine.dropStep();
-      eventManagerService.updateTransformationValue();
-      return;
-    }
-    if (!isCut) {
+    if (hasChanged && !isCut) {
       eventManagerService.objectTransformationCompleted();
       this.#engine.keepInWorkspace(set._name, history.usage);
       settleAnimationKeys(this.#engine.animationSnapshots, this.#engine.wayInside);
+    }
+    // What was pushed into the floor or a wall may be back where it was. An animation shows the push.
+    const isBack = !isCut && !this.#engine.animationSnapshots && !history.hasChanged();
+    if (!hasChanged || isBack) {
+      this.#engine.dropStep();
+      eventManagerService.updateTransformationValue();
+      return;
     }
     history.rememberAfter(controller._mode);
     if (!isCut && Services.tutorialRecordService.getTutorialRecordingStatus()) {

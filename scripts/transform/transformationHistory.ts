@@ -61,6 +61,14 @@ function writePositions(object: SceneObject, positions: Float64Array, placement:
   renewNormals(object);
 }
 
+/** Tells how the objects are now, for `restoreObjects`; where only they move, their vertices can be left out. */
+export const describeObjects = (objects: readonly SceneObject[], withVertices: boolean): unknown[] =>
+  objects.flatMap((object) => {
+    object.updateMatrix();
+    const placement = object.matrix.toArray();
+    return [object.uuid, placement, [...placement], withVertices ? copyPositions(object) : undefined];
+  });
+
 /** Puts objects back to how the list describes them, to the last bit. */
 export function restoreObjects(objectsData: readonly unknown[]): void {
   for (const { object, placement, positions } of readStates(objectsData)) {
@@ -86,6 +94,12 @@ function hasLeft({ object, placement, positions }: ObjectState): boolean {
   return false;
 }
 
+/** Whether anything stands elsewhere than the list describes. */
+export function haveLeft(objectsData: readonly unknown[]): boolean {
+  for (const state of readStates(objectsData)) if (hasLeft(state)) return true;
+  return false;
+}
+
 /** Frames each transformation, so that it becomes one step of the history. */
 export class TransformationHistory {
   /** Open from the state before to the state after. */
@@ -103,11 +117,7 @@ export class TransformationHistory {
     this.usage = usage;
     const turnsObjects = mode === 'move' && controller._moveTransformation._snap;
     const movesVertices = mode !== 'move' || turnsObjects || controller.getSelectionMode() === 'region';
-    this.#objectsData = objects.flatMap((object) => {
-      object.updateMatrix();
-      const placement = object.matrix.toArray();
-      return [object.uuid, placement, [...placement], movesVertices ? copyPositions(object) : undefined];
-    });
+    this.#objectsData = describeObjects(objects, movesVertices);
     if (Services.mainService.getAnimationRecordingStatus()) {
       usage.objectsUpdated(objects);
       for (const object of objects) keepStartingState(object);
@@ -147,8 +157,7 @@ export class TransformationHistory {
 
   /** Whether anything stands elsewhere than in the state before. */
   hasChanged(): boolean {
-    for (const state of readStates(this.#objectsData)) if (hasLeft(state)) return true;
-    return false;
+    return haveLeft(this.#objectsData);
   }
 
   /** Takes back what was changed since the state before. */

@@ -1,11 +1,10 @@
 import { Matrix4 } from 'three';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
-import { copyPositions } from '../../../kernel/gizmos/drag/dragStart';
 import { bakeObject, holdsTurnOrScale, renewNormals } from '../../../kernel/mesh/placement/baking';
 import { Services } from '../../core/services';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
 import { tellFailure } from '../../tools/longWork';
-import { restoreObjects } from '../transformationHistory';
+import { describeObjects, haveLeft, restoreObjects } from '../transformationHistory';
 
 /** Renews what follows from vertices that have moved. */
 function updateGeometry(object: SceneObject): void {
@@ -30,11 +29,10 @@ function followRegion(): void {
 export class ReshapeStep {
   readonly #usage: UndoRedoOperation;
   readonly #before: unknown[];
+  #isBaked = false;
 
   constructor(readonly object: SceneObject) {
-    object.updateMatrix();
-    const placement = object.matrix.toArray();
-    this.#before = [object.uuid, placement, placement, copyPositions(object)];
+    this.#before = describeObjects([object], true);
     this.#usage = Services.undoRedoLogService.beginCurrentToolUsageForUndo('reshape');
     this.#usage.captureCurrentSelection().objectsUpdated([object]);
   }
@@ -45,6 +43,7 @@ export class ReshapeStep {
     if (!holdsTurnOrScale(object)) return undefined;
     const toScene = object.matrix.clone();
     bakeObject(object);
+    this.#isBaked = true;
     return new Matrix4().copy(object.matrix).invert().multiply(toScene);
   }
 
@@ -52,7 +51,7 @@ export class ReshapeStep {
     updateGeometry(this.object);
     followRegion();
     Services.snapService.adjustObjectPositionToGridSize(this.object);
-    this.#usage.operationCompleted();
+    if (this.#isBaked || haveLeft(this.#before)) this.#usage.operationCompleted();
     Services.regionSelectionService.toggleVertexVisibility();
   }
 

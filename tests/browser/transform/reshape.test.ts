@@ -115,9 +115,9 @@ test('the top of a cube becomes a smaller rectangle, and after undo a circle', a
   const { page } = editor;
   await openTopOfCube();
   const cube = await describeObjects(page);
+  const steps = await countUndoSteps(page);
   await choose('rectangle');
   expect([await label(1).inputValue(), await label(2).inputValue()]).toEqual(['100.0', '100.0']);
-  const steps = await countUndoSteps(page);
   for (const key of ['8', '0', 'Backspace', 'Backspace', 'Enter']) await label(1).press(key);
   expect([await label(1).inputValue(), await countUndoSteps(page)]).toEqual(['100.0', steps]);
   await type(1, '50');
@@ -132,7 +132,7 @@ test('the top of a cube becomes a smaller rectangle, and after undo a circle', a
         : 0;
     });
   expect(await slopes()).toBe(4);
-  for (let step = 0; step < 3; step++) await undo(page);
+  for (let step = 0; step < 2; step++) await undo(page);
   expect(await describeObjects(page)).toEqual(cube);
   await settle(page);
   expect(await label(1).isVisible()).toBe(false);

@@ -124,6 +124,14 @@ test('a press without a move leaves no entry', async () => {
   expect(await readCube()).toMatchObject({ steps, position: [0, 50, 0] });
 });
 
+test('a drag that the floor takes back leaves no entry', async () => {
+  const start = await readCube();
+  await begin('move', 10);
+  await dragHandle(editor.page, 'Y', [0, -50, 0]);
+  await editor.page.locator('.modal').getByText('Ok', { exact: true }).click();
+  expect(await readCube()).toEqual(start);
+});
+
 test('a side is pulled out while the opposite one stays, and comes back exactly', async () => {
   const start = await readCube();
   await begin('scale', 10);

@@ -99,6 +99,7 @@ test('a box is laid against the grid and an object, with the offset that is type
   expect(await Promise.all(['x', 'y', 'z'].map((axis) => axisInput(axis).inputValue()))).toEqual(['150', '70', '30']);
   await choose('bottom');
   await choose('center');
+  expect(await countUndoSteps(page)).toBe(1);
   expect((await boxes())[1]).toEqual([
     [-10, 0, -10],
     [10, 20, 10],
