@@ -2,12 +2,11 @@ import { Color, Vector3 } from 'three';
 import { PointTable } from '../../base/weld';
 import type { Geometry, Mesh } from '../../geometry/contracts';
 import { readVertex } from '../../geometry/meshElements';
+import { blendColorAt, type PaintedPlace } from '../../mesh/blendedColors';
 
 const CELLS_PER_UNIT = 1e4;
 
 const place = new Vector3();
-const blend = new Color();
-const share = new Color();
 
 const cellOf = (point: Vector3) =>
   point.toArray().map((value) => Math.round(value * CELLS_PER_UNIT)) as [number, number, number];
@@ -17,7 +16,7 @@ function listRim(bridge: Geometry, { geometry, position }: Pick<Mesh, 'geometry'
   const points = new PointTable(bridge.getVertexAmount());
   for (let vertex = 0; vertex < bridge.getVertexAmount(); vertex++)
     points.add(...cellOf(readVertex(bridge, vertex, place)));
-  const rim: { place: Vector3; color: Color }[] = [];
+  const rim: PaintedPlace[] = [];
   for (let corner = 0; corner < geometry.getVertexAmount(); corner++) {
     readVertex(geometry, corner, place).add(position);
     if (points.find(...cellOf(place)) < 0) continue;
@@ -36,15 +35,7 @@ export function paintLikeRims(bridge: Geometry, solid: Pick<Mesh, 'geometry' | '
   const rim = listRim(bridge, solid, colors);
   const painted = new Float32Array(bridge.getVertexAmount() * 3).fill(1);
   for (let vertex = 0; rim.length > 0 && vertex < bridge.getVertexAmount(); vertex++) {
-    readVertex(bridge, vertex, place);
-    blend.setScalar(0);
-    let total = 0;
-    for (const corner of rim) {
-      const weight = 1 / Math.max(place.distanceToSquared(corner.place), 1e-9);
-      blend.add(share.copy(corner.color).multiplyScalar(weight));
-      total += weight;
-    }
-    blend.multiplyScalar(1 / total).toArray(painted, vertex * 3);
+    blendColorAt(readVertex(bridge, vertex, place), rim).toArray(painted, vertex * 3);
   }
   bridge.setVertexColorsUsed(true);
   bridge.setVertexColors(painted);

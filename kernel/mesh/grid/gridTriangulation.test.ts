@@ -187,6 +187,21 @@ test.each([[true], [false]])('an open box is closed with a grid; the faces besid
   expect(filled.getFaceTextures()?.at(-1)).toBe(1);
 });
 
+test('what fills a hole between painted corners has the colour of those that are near', async () => {
+  const { geometry: box } = await makeBox(10);
+  box.setFaces(box.getFaces().slice(0, 20));
+  const isRight = (positions: ArrayLike<number>) => Array.from(positions).flatMap((x, at) => (at % 3 ? [] : x > 5));
+  box.setVertexColors(Float32Array.from(isRight(box.getVertices()).flatMap((right) => [Number(right), 0, 0])));
+  box.setVertexColorsUsed(true);
+  await prepare(box);
+  const top = groupOf([[4, 5, 7, 6]], true, at(0, 0, -1), at(0, 0, 10));
+  const filled = await triangulate(running, box, [top], false, 3, 3, 0);
+  if (!filled) throw new Error('cancelled');
+  const reds = Array.from(filled.getVertexColors() ?? []).filter((_, at) => at % 3 === 0);
+  expect(reds.length).toBeGreaterThan(8);
+  expect(reds.map((red) => red > 0.5)).toEqual(isRight(filled.getVertices()));
+});
+
 test('edges are chained into paths', () => {
   const edges = new Map([
     ['1;2', 1],

@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { Color, Vector3 } from 'three';
 import { extendArray } from '../../base/arrays';
 import { THREEkv } from '../../base/namespace';
 import { PairTable } from '../../base/pairTable';
@@ -14,6 +14,7 @@ import { polygonsAndGroupsOf } from '../../geometry/layout';
 import { constrainedDelaunayTriangulation } from '../../profile/fill/triangulate';
 import { processContourHoleRelations } from '../../profile/outlines/contourRelations';
 import { toPathPoint } from '../../profile/outlines/paths';
+import { blendColorAt, type PaintedPlace } from '../blendedColors';
 import { cutFacesAtSides } from '../cutting/faceCutting';
 import { GridLattice } from './gridLattice';
 import { GridRegion } from './gridRegion';
@@ -262,20 +263,16 @@ async function fillLoop(region: GridRegion, cutsSides: boolean, operation: LongO
   return inner && [...inner, ...region.fillAround(findOutlines(inner))];
 }
 
+const paintOf = (geometry: AnyMesh) => (geometry.areVertexColorsUsed() ? geometry.getVertexColors() : null);
+
 /** A copy of the mesh with room for what fills its holes. */
-function extendMesh(geometry: AnyMesh, list: FaceList): Geometry {
+function extendMesh(geometry: AnyMesh, { list, colors }: HoleFilling): Geometry {
   const filled = geometry.topologyClone() as Geometry;
-  const colors = filled.areVertexColorsUsed() ? filled.getVertexColors() : null;
+  const ownColors = paintOf(filled);
   const slots = filled.areFaceTexturesUsed() ? filled.getFaceTextures() : null;
   const uvs = filled.areFaceUVsUsed() ? filled.getFaceUVs() : null;
   filled.setVertices(extendArray(filled.getVertices(), list.vertices));
-  if (colors)
-    filled.setVertexColors(
-      extendArray(
-        colors,
-        list.vertices.map((_, at) => colors[at % 3]),
-      ),
-    );
+  if (ownColors) filled.setVertexColors(extendArray(ownColors, colors));
   filled.setFaces(extendArray(filled.getFaces(), list.faces));
   filled.setFacePolygonsAndGroups(extendArray(polygonsAndGroupsOf(filled), list.polygonsAndGroups));
   if (slots) filled.setFaceTextures(extendArray(slots, list.slots));
@@ -290,6 +287,8 @@ function extendMesh(geometry: AnyMesh, list: FaceList): Geometry {
 /** What closes the holes of a mesh: the new faces, and the new points on the sides of its own. */
 class HoleFilling {
   readonly list = new FaceList();
+  /** Of the new points, when the mesh has painted corners. */
+  readonly colors: number[] = [];
   readonly #sidePoints = new Map<string, number[]>();
   readonly #geometry: AnyMesh;
   readonly #border: ReadonlyMap<string, number>;
@@ -333,10 +332,23 @@ class HoleFilling {
   }
 
   /** The points of the loops are vertices of the mesh, the others become new ones. */
-  #numberPoints(lattice: GridLattice, own: readonly number[]): (point: number) => number {
+  #numberPoints({ positions }: GridLattice, own: readonly number[]): (point: number) => number {
     const vertices = [...own];
+    const paint = paintOf(this.#geometry);
+    const rim = paint
+      ? own.map(
+          (vertex, at): PaintedPlace => ({
+            place: positions[at],
+            color: new Color().fromArray(paint, vertex * 3),
+          }),
+        )
+      : [];
     return (point) => {
-      vertices[point] ??= this.#geometry.getVertexAmount() + this.list.addVertex(lattice.positions[point]);
+      if (vertices[point] === undefined) {
+        const place = positions[point];
+        vertices[point] = this.#geometry.getVertexAmount() + this.list.addVertex(place);
+        if (paint) this.colors.push(...blendColorAt(place, rim).toArray());
+      }
       return vertices[point];
     };
   }
@@ -378,7 +390,7 @@ export async function triangulate(
   for (const group of groups) {
     if (!(await filling.add(group, cutNeighborFaces, [cellWidth, cellHeight, degrees], operation))) return false;
   }
-  const filled = extendMesh(geometry, filling.list);
+  const filled = extendMesh(geometry, filling);
   if (cutNeighborFaces) await cutFacesAtSides(filled, filling, [], operation);
   if (operation.aborting) return false;
   await extractFromVerticesAndFaces(filled);
