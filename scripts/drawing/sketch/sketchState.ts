@@ -47,6 +47,7 @@ export async function restoreSketchState(sketch: SketchTool, state: SketchState)
     }
   }
   sketch.settings.write(state.settings);
+  const isOtherSurface = sketch.surface !== state.surface;
   sketch.surface = state.surface;
   drawingService.setFont(false, state.font);
 
@@ -61,6 +62,7 @@ export async function restoreSketchState(sketch: SketchTool, state: SketchState)
     if (state.isPaused) await dynamicTransform.tryPause();
     else if (tool.isPaused()) await dynamicTransform.tryResume();
   } else if (isOpen) await dynamicTransform.cancelIfChosen();
+  if (isOtherSurface) drawingService.setDrawOnObjectMode(sketch.isDrawOnObjectAtive);
   sketch.panel?.readParameters();
   sketch.panel?.refresh();
   sketch.applySettings();

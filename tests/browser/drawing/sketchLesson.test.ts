@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { chooseSketchMode, draw, openSketch, openSketchSection, typeValues } from '../../drawingHands';
+import { chooseSketchMode, draw, openSketch, openSketchSection, readSketches, typeValues } from '../../drawingHands';
 import { countUndoSteps, undo } from '../../exchangeHands';
 import { openFreehand } from '../../freehandHands';
 import { fillControl } from '../../learnerHands';
@@ -169,6 +169,21 @@ test('an undo that opens the sketch again for a lesson can be redone', async () 
   await expect.poll(() => page.evaluate(() => Corvane.Services.drawingToolsService.isActive())).toBe(true);
   await waitForRest(page);
   expect(await countUndoSteps(page)).toBe(steps - 1);
+  await finishRecording(page);
+});
+
+test('an undo of "On objects" lets the author draw on planes again', async () => {
+  const { page } = editor;
+  await startRecording(page);
+  await openSketch(page);
+  const steps = await countUndoSteps(page);
+  await page.click('.sketch-panel button[name="Objects"]');
+  await expect.poll(() => countUndoSteps(page)).toBe(steps + 1);
+  await undo(page);
+  await page.locator('.sketch-panel button[name="Planes"].active').waitFor();
+  await waitForRest(page);
+  await draw(page, [100, 0, 0], [100, 0, 50]);
+  await expect.poll(() => readSketches(page)).toHaveLength(1);
   await finishRecording(page);
 });
 
