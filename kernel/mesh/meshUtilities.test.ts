@@ -161,6 +161,21 @@ test('faces whose part no tree knows stay with the first part', async () => {
   expect(group.map((geometry) => geometry.getFaceAmount())).toEqual([4, 2]);
 });
 
+test('a painted part of two materials has both when it is taken apart', async () => {
+  const mesh = await makeBox();
+  const { geometry } = mesh;
+  groupFaces(geometry, [0, 1]);
+  geometry.setVertexColorsUsed(true);
+  geometry.setVertexColors(new Float32Array(24));
+  geometry.setFaceTexturesUsed(true);
+  geometry.setFaceTextures(Uint8Array.from([0, 0, 0, 0, 1, 1]));
+  const { group } = await separateGroups(mesh);
+  expect(group.map((part) => [...(part.getFaceTextures() ?? [])])).toEqual([
+    [0, 0, 1, 1],
+    [0, 0],
+  ]);
+});
+
 test('new faces are welded to the vertices there are, and can be textured', async () => {
   const geometry = await makeGeometry([1, 0, 0, 2, 0, 0, 2, 1, 0], [0, 1, 2, -1]);
   geometry.setFaceUVsUsed(true);

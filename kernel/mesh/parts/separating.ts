@@ -76,10 +76,6 @@ export async function separateGroups(mesh: Mesh, operation?: LongOperation | nul
     const separated = copy.finish();
     if (trees) takeTree(separated, trees[part], copy.groups.map);
     else separated._groupIndex = 0;
-    if (separated.areVertexColorsUsed()) {
-      separated.setFaceTexturesUsed(false);
-      separated.setFaceTextures(null);
-    }
     result.group.push(separated);
     result.materialMap.push(geometry.areFaceTexturesUsed() ? Object.fromEntries(copy.slots.map) : { 0: 0 });
     start = end;
