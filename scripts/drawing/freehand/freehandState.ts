@@ -40,6 +40,13 @@ export async function restoreFreehandState(freehand: FreehandTool, state: Freeha
   freehand.settings.write(state.settings);
   drawingService.setFont(true, state.font);
   await freehand.goTo(state.lastActivatedTool, state.lastActivatedMode);
+  const tool = toolsAPI.activeTool();
+  if (tool) {
+    // Rows of other tools leave empty places behind.
+    for (const [name, field] of Object.entries(freehand.panel?.parameters ?? {}))
+      if (field) field.showValue(tool.getParameter(name));
+    freehand.applyParameters(tool);
+  }
   freehand.applySettings();
   freehand.acceptChanges();
 }

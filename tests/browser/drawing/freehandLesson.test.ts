@@ -1,10 +1,17 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { draw, typeValues } from '../../drawingHands';
-import { aimAt, chooseFreehandTool, chooseWay, openFreehand } from '../../freehandHands';
+import { aimAt, chooseFreehandTool, chooseWay, openFreehand, readDrawing } from '../../freehandHands';
 import { flipSetting, panelButton, pressToolbarEntry, typeSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { clickPoint, dragThrough, type WorldPoint } from '../../pickingHands';
-import { dropShape, listRecordedSteps, proveLesson, waitForRest } from '../../tutorialHands';
+import {
+  dropShape,
+  finishRecording,
+  listRecordedSteps,
+  proveLesson,
+  startRecording,
+  waitForRest,
+} from '../../tutorialHands';
 
 let editor: OpenEditor;
 
@@ -130,4 +137,18 @@ test('a drawing on a plane through three corners, and two solids with one middle
     await panelButton(page, 'mergeCenters').click();
     await waitForRest(page);
   });
+});
+
+test('an undo that takes a setting out of a lesson takes it out of the drawing, too', async () => {
+  const { page } = editor;
+  await startRecording(page);
+  await openFreehand(page, 'circleDrawing');
+  await draw(page, [0, 0, 0], [30, 0, 0]);
+  await typeSetting(page, 'edges', 6);
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => listRecordedSteps(page)).toHaveLength(2);
+  await waitForRest(page);
+  await draw(page, [0, 0, 0], [30, 0, 0]);
+  expect((await readDrawing(page)).corners).toHaveLength(60);
+  await finishRecording(page);
 });
