@@ -17,7 +17,13 @@ import { settleAnimationKeys, takeAnimationSnapshots } from './animationKeys';
 import { holdPointer } from './heldPointer';
 import type { TransformationEngine } from './transformationEngine';
 import { readSettings } from './transformationSettings';
-import { asksForHandle, recordTutorialStep, refusesTransformations, validateTutorialValues } from './tutorialDrags';
+import {
+  asksForHandle,
+  recordTutorialStep,
+  refusesTransformations,
+  reportTutorialValues,
+  validateTutorialValues,
+} from './tutorialDrags';
 
 const LEFT = 1;
 const RIGHT = 3;
@@ -324,21 +330,24 @@ export class GizmoInteraction {
       this.#engine.keepInWorkspace(set._name, history.usage);
       settleAnimationKeys(this.#engine.animationSnapshots, this.#engine.wayInside);
     }
+    // A lesson asks for the place that the floor and the walls have left, and not for one behind them.
+    const reached = set._name === 'move' && !showsChange ? set._dimensions.clone() : shown;
     // What was pushed into the floor or a wall may be back where it was. An animation shows the push.
     const isBack = !isCut && !this.#engine.animationSnapshots && !history.hasChanged();
     if (!hasChanged || isBack) {
       this.#engine.dropStep();
       eventManagerService.updateTransformationValue();
+      if (hasChanged) reportTutorialValues(reached, shown);
       return;
     }
     history.rememberAfter(controller._mode);
     if (!isCut && Services.tutorialRecordService.getTutorialRecordingStatus()) {
-      recordTutorialStep(set, shown, direction, this.#engine.startOrigin);
+      recordTutorialStep(set, reached, direction, this.#engine.startOrigin);
     }
     usageMonitor.activeTransformationToolUsed({ byGizmo: true });
     mainService.updateHolder(undefined, isCut);
     controller.updateVertexVisualization(regionSelectionService.getActivePickingModeName());
-    if (!isCut) validateTutorialValues(shown);
+    if (!isCut) validateTutorialValues(reached, shown);
   }
 
   /** Puts everything back as it was before the press, so that the next drag works. */

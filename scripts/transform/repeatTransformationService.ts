@@ -19,6 +19,7 @@ interface RepeatTransformationService {
   computeLastTransformationDelta(mode: string, value: PlainPoint): boolean;
   enableRepeatLastTransformation(mode: string): void;
   isRepeatLastTransformationAvailableByMode(mode: string): boolean;
+  forgetTransformations(): void;
 }
 
 declare module '../core/services' {
@@ -84,5 +85,6 @@ Services.addFactory('repeatTransformationService', (): RepeatTransformationServi
       slotOf(mode).isAvailable = true;
     },
     isRepeatLastTransformationAvailableByMode: (mode) => slotOf(mode).isAvailable,
+    forgetTransformations: () => slots.clear(),
   };
 });

@@ -23,10 +23,13 @@ export function asksForHandle(mode: string, direction: string): string | undefin
   return isRefused ? 'messages/tutorials/gizmoBlockedByTutorial' : undefined;
 }
 
+/** Tells the tutorial; older ones ask for where it was dragged, also behind a wall. Answers whether that was asked. */
+export const reportTutorialValues = (reached: Vector3, dragged: Vector3): boolean =>
+  [reached, dragged].some((values) => Services.tutorialModeService.validateParameters({ ...roundAll(values) }, true));
+
 /** Takes a drag back that the step did not ask for. */
-export function validateTutorialValues(values: Vector3): void {
-  const tutorial = Services.tutorialModeService;
-  if (!tutorial.isTutorialMode() || tutorial.validateParameters({ ...roundAll(values) }, true)) return;
+export function validateTutorialValues(reached: Vector3, dragged: Vector3): void {
+  if (!Services.tutorialModeService.isTutorialMode() || reportTutorialValues(reached, dragged)) return;
   Services.undoRedoService.undo('wrongTutorialParam');
   const picking = Services.regionSelectionService.getActivePickingModeName();
   Services.mainService.getTransformations().updateVertexVisualization(picking);

@@ -2,7 +2,7 @@ import type { HandleSet } from '../../../kernel/gizmos/handles/handleSet';
 import { returnOrigin } from '../../../kernel/gizmos/heldOrigin';
 import { Services } from '../../core/services';
 import type { Tool } from '../../tools/tool';
-import { updateRecordedDefaults } from '../stepParameters';
+import { type StepParameters, updateRecordedDefaults } from '../stepParameters';
 import { PanelPicks } from './panelPicks';
 import { type Choice, isOriginPartAwaited } from './panelTutorial';
 
@@ -37,6 +37,8 @@ export abstract class PanelOrigin extends PanelPicks {
   /** What the choice goes back to. */
   #kept: Origin;
   #borrowed: Origin | undefined;
+  /** The origin that a recorded lesson had told of before another was borrowed. */
+  #taught: Partial<StepParameters> = {};
 
   constructor(tool: Tool, set: HandleSet) {
     super(tool, set);
@@ -68,6 +70,7 @@ export abstract class PanelOrigin extends PanelPicks {
 
   keepOrigin(): void {
     this.#borrowed = undefined;
+    this.#taught = {};
     this.#kept = { layer: this.originLayer, position: this.originPosition };
   }
 
@@ -80,18 +83,22 @@ export abstract class PanelOrigin extends PanelPicks {
     }
     returnOrigin(Services.mainService.getTransformations(), Services.threejsService.getSelectedObjects());
     this.measureAgain();
-    updateRecordedDefaults({ originLayer: layer, originPosition: position });
   }
 
   /** Until it is given back, or the user chooses another. */
   protected borrowOrigin(layer: string, position: string): void {
+    const { originLayer, originPosition } = Services.transformationsService.getDefaultParameters() ?? {};
+    this.#taught = { originLayer, originPosition };
     this.#borrowed = { layer, position };
     this.restoreOrigin();
+    // The learner's origin follows by itself, too.
+    updateRecordedDefaults({ originLayer: layer, originPosition: position });
   }
 
   protected giveOriginBack(): void {
     this.#borrowed = undefined;
     this.restoreOrigin();
+    updateRecordedDefaults(this.#taught);
   }
 
   /** The gizmo goes back to the box, to the place that it had there before. */
@@ -114,7 +121,6 @@ export abstract class PanelOrigin extends PanelPicks {
     else engine().changeOriginSettings(`${layer}-${position}`);
     Services.mainService.updateHolder();
     this.measureAgain();
-    updateRecordedDefaults({ originLayer: layer, originPosition: position });
   }
 
   /** A part that the step does not ask for goes back to what it was. */

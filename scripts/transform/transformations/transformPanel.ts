@@ -396,7 +396,8 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
     if (!objectTransformationsService.applyTypedValues(values, this.mode)) return;
     Services.usageMonitor.toolFeatureUsed(this.tool, 'transform', 'toolbar');
     if (isTutorialRecorded()) {
-      const parameters = readStepParameters(this.set, values, origin);
+      const isPlace = this.mode === 'move' && !this.showsChange && !this.set.hasFrame;
+      const parameters = readStepParameters(this.set, isPlace ? this.set._dimensions : values, origin);
       const category = categoryOf(this.mode);
       tutorialRecordService.recordTransformation(this.tool.id, this.tool.getName(), category, parameters, '');
       updateRecordedDefaults(readStepParameters(this.set, this.set._dimensions, controller._origin));

@@ -347,6 +347,15 @@ Services.addFactory('transformationsService', [
     };
     Preferences.UnitsChanged.subscribe(subscriber, changeLimits);
     Preferences.GridDimensionChanged.subscribe(subscriber, changeLimits);
+    // A learner can only make again what the lesson has taught.
+    const beginLesson = () => {
+      if (!isTutorialAtWork()) return;
+      Services.repeatTransformationService.forgetTransformations();
+      tools.lastMode = undefined;
+      tools.refresh();
+    };
+    Tutorial.TutorialRecordingStatusChanged.subscribe(subscriber, beginLesson);
+    Tutorial.TutorialPlayingStatusChanged.subscribe(subscriber, beginLesson);
     const followTutorial = () => tools.panel?.followTutorial();
     Tutorial.AvailableParametersChanged.subscribe(subscriber, followTutorial);
     Tutorial.TutorialActiveStepChanged.subscribe(subscriber, followTutorial);
