@@ -7,6 +7,7 @@ import type { CopyRecord } from '../../scene/objects/objectCopying';
 import { longWork } from '../../tools/longWork';
 import { listSelectedInTutorialOrder } from '../../tools/tutorialGate';
 import { measureExactly } from '../../transform/exactBox';
+import type { TutorialSnapshot } from '../../tutorials/tutorialRecordService';
 
 const QUIET_TIME = 1000;
 
@@ -66,8 +67,8 @@ export class Copies {
     }
   }
 
-  /** They become the selection. */
-  keep(): void {
+  /** They become the selection. A recorded lesson goes back to the given state with Undo. */
+  keep(recording?: TutorialSnapshot): void {
     const { regionSelectionService, threejsService, mainService, eventManagerService: events } = Services;
     const { tutorialModeService: player, tutorialRecordService: recorder } = Services;
     const objects = this.#copies.map(({ object }) => object);
@@ -75,7 +76,7 @@ export class Copies {
     threejsService.deselectAllObjects(true);
     threejsService.selectObjects(objects);
     mainService.updateHolder();
-    this.#action.operationCompleted();
+    this.#action.operationCompleted(true, recording);
     events.objectTransformationCompleted();
     events.refreshSceneGraph();
     for (const { uuid } of objects) {

@@ -174,8 +174,11 @@ export class CopyDrag {
       this.#copies?.discard();
       return;
     }
-    if (recorder.getTutorialRecordingStatus()) recorder.recordDragCopy(...drag);
-    this.#copies?.keep();
+    const isRecording = recorder.getTutorialRecordingStatus();
+    // Undo takes back the step of the lesson, too.
+    const before = isRecording ? recorder.getUndoRedoData(true, true) : undefined;
+    if (isRecording) recorder.recordDragCopy(...drag);
+    this.#copies?.keep(before);
     notificationsManager.success(text('messages/copied/objects'));
     usageMonitor.appFeatureUsedWithResult('dragCopy', true, null, 'dragCopy');
     if (player.isTutorialMode()) player.stepCompleted();

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { waitForNotice } from '../../exchangeHands';
+import { dragHandle } from '../../gizmoHands';
 import { flipSetting, panelButton, pressToolbarEntry, typeSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { chooseMode, clickPoint, lookFrom } from '../../pickingHands';
@@ -148,5 +149,23 @@ test('what is asked for while an Undo is still going on is a step of the lesson'
   await page.keyboard.press('Control+z');
   await page.keyboard.press('Control+h');
   await expect.poll(() => listRecordedSteps(page)).toEqual(['dragToScene', 'pressButton hide']);
+  await finishRecording(page);
+});
+
+test('a copy that was dragged off and undone is no step of a lesson', async () => {
+  await startRecording(page);
+  await dropShape(page, 'cube');
+  await pressToolbarEntry(page, 'transformationMove', 'transformationMove');
+  await waitForRest(page);
+  const steps = await listRecordedSteps(page);
+  await page.keyboard.down('Alt');
+  await dragHandle(page, 'X', [150, 0, 0]);
+  await page.keyboard.up('Alt');
+  await expect.poll(() => listRecordedSteps(page)).toEqual([...steps, 'dragCopy move']);
+  await waitForRest(page);
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => listRecordedSteps(page)).toEqual(steps);
+  await page.keyboard.press('Control+y');
+  await expect.poll(() => listRecordedSteps(page)).toEqual([...steps, 'dragCopy move']);
   await finishRecording(page);
 });
