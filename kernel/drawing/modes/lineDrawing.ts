@@ -1,7 +1,7 @@
 import { THREEkv } from '../../base/namespace';
 import type { ProfileVertex } from '../../geometry/contracts';
 import type { StrokePlace } from '../contracts';
-import { PathMode } from './pathMode';
+import { PathMode, SAME_POINT } from './pathMode';
 
 declare module '../../base/namespace' {
   interface KernelMembers {
@@ -17,8 +17,9 @@ export class LineDrawing extends PathMode {
     return this.drawing.parameters.edges ?? 1;
   }
 
+  /** A double click on a place makes no line, but older lessons may ask for one. */
   protected spacing(): number {
-    return 0;
+    return this.drawing.host.tutorial.isPlaying ? 0 : SAME_POINT;
   }
 
   protected beginPath(): void {}

@@ -132,6 +132,15 @@ test.each<DrawingModeId>(['arcDrawing', 'rectangleDrawing', 'ellipseDrawing', 'd
   },
 );
 
+test('a double click makes no line, wherever the sketch has its middle', () => {
+  const { click, drawing, points } = startSketch();
+  const profile = drawing.getActiveProfile();
+  profile.position.set(100 / 3, 0, -70 / 3);
+  profile.updateMatrixWorld();
+  click([20, 40.57], [20, 40.57]);
+  expect(points()).toEqual([]);
+});
+
 test('a spline goes on through its clicks as one, also when its sketch is selected meanwhile', () => {
   const { click, drawing, geometry } = startSketch('splineDrawing', { points: 1, smoothness: 5 });
   click([0, 0], [50, 50]);

@@ -6,7 +6,7 @@ import { type Aim, BaseMode, isStored, type Stage } from './baseMode';
 /** Of the marker's size: without snapping, a click this close to the last point ends the path. */
 const END_REACH = 2;
 /** But for rounding. */
-const SAME_POINT = 0.001;
+export const SAME_POINT = 0.001;
 
 /** Draws point by point: each click goes on from the last one, until the path ends on a vertex. */
 export abstract class PathMode extends BaseMode {
