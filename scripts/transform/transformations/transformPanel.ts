@@ -175,7 +175,7 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
 
   /** A tutorial that plays by itself sets what its step asks for. */
   playTutorial = (): void => {
-    const origin = [this.originLayer, this.originPosition].join();
+    const origin: Partial<Pick<TransformPanel, 'originLayer' | 'originPosition'>> = {};
     playParameters((name, value) => {
       const toggle = { snap: this.snapValueChanged, ...this.#toggleHandlers }[name];
       if (toggle) {
@@ -189,9 +189,12 @@ export class TransformPanel extends PanelOrigin implements TaughtPanel {
       } else if (name === 'stepSize') {
         this.stepSize.value = new ShownUnit(this.mode).show(Number(value));
         this.stepSizeChanged();
-      } else if (name === 'originLayer' || name === 'originPosition') this[name] = String(value);
+      } else if (name === 'originLayer' || name === 'originPosition') origin[name] = String(value);
     });
-    if (origin !== [this.originLayer, this.originPosition].join()) this.originChanged();
+    // The dynamic origin, which the same step may switch, brings one along.
+    if (Object.keys(origin).length === 0) return;
+    Object.assign(this, origin);
+    this.originChanged();
   };
 
   /** In the unit of lengths, unless the mode counts in degrees. */

@@ -224,6 +224,12 @@ const LESSONS: Record<string, () => Promise<void>> = {
       await startTransforming(mode);
       await type(axis, value);
     }
+    await startTransforming('bend');
+    await set('originLayer', 'top');
+    for (const hasDynamicOrigin of [true, false]) {
+      await set('dynamicOrigin', hasDynamicOrigin);
+      await type('x', 10);
+    }
   },
   async 'the commands and the list of objects'() {
     await dropShape(page, 'cube', [-150, 0, 0]);
