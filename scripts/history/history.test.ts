@@ -13,7 +13,7 @@ import type { TransformationParameters } from './capturedValues';
 import { fromStoredForm, fromStoredValues, toStoredForm } from './storedUndoData';
 import './undoRedoLogService';
 import './undoRedoService';
-import { MeshBasicMaterial, SphereGeometry, Vector3 } from 'three';
+import { Color, MeshBasicMaterial, SphereGeometry, Vector3 } from 'three';
 import { rebuildFromExtractedGeometryDataForUndoRedo } from '../../kernel/geometry/packages/rebuildGeometry';
 import { UndoRedoGeometryPacker } from '../../kernel/geometry/packages/undoGeometryPacker';
 import { Profile } from '../../kernel/geometry/profile';
@@ -158,6 +158,18 @@ test('the opacity of a sketch is undone', async () => {
   sketch.setOpacity(0.3);
   await undoRedoService.undo();
   expect(sketch.getOpacity()).toBe(1);
+});
+
+test('sketches that one step gives their colours back keep each its own', async () => {
+  const sketches = ['red', 'blue'].map((color) => {
+    const sketch = new Profile(undefined, new MeshBasicMaterial());
+    sketch.changeMaterialColors(new Color(color));
+    return sketch;
+  });
+  for (const sketch of sketches) await add(sketch);
+  log.beginActionForUndo('material').materialUpdated(sketches).operationCompleted();
+  await undoRedoService.undo();
+  expect(sketches.map(({ geometry }) => geometry.getColor().getHexString())).toEqual(['ff0000', '0000ff']);
 });
 
 test('an object that is deleted while a tool hides it comes back visible', async () => {

@@ -59,9 +59,7 @@ export function restoreMaterials(object: SceneObject, values: AtomValues): void 
 }
 
 function colorProfile(geometry: ProfileGeometry, hex: string): void {
-  profileColor.set(`#${hex}`);
-  geometry.setColor(profileColor);
-  geometry.computeVertexColors(profileColor);
+  geometry.computeVertexColors(profileColor.set(`#${hex}`));
 }
 
 function prepareProfile(profile: Profile): void {
