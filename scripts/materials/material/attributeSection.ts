@@ -33,9 +33,8 @@ function createAttributeRow(attribute: Attribute, materials: EditedMaterials, ga
   });
   if (picker) {
     const commit: Handler = (event) => {
-      gate.recordColor(picker, readColorChange(event));
       materials.assign(attribute, take(event.value));
-      gate.finish(true);
+      gate.finishColor(picker, readColorChange(event), true);
     };
     // Not under the attribute's name: to tutorials, "color" is the code field inside the picker.
     return createRow({ kind: 'color', name: picker.id, buttonId: picker.id, read, preview, commit }, name);

@@ -225,9 +225,8 @@ export class LightSection {
       read: () => ({ value: this.values.spotLightColor, isShown: this.values.isLightSource }),
       preview: (event) => event.value !== this.values.spotLightColor && apply(event),
       commit: (event) => {
-        this.#gate.recordColor(PICKER, readColorChange(event));
         apply(event);
-        this.#gate.finish();
+        this.#gate.finishColor(PICKER, readColorChange(event));
       },
     });
   }

@@ -115,11 +115,14 @@ export class MaterialGate {
   press = (id: string): Promise<unknown> | undefined => this.#buttons.get(id)?.();
 
   /** Tutorials don't gate colours; a recording notes the picker and how the colour was chosen. */
-  recordColor({ id, label, description }: Picker, change: ColorChange | undefined): void {
-    if (!isTutorialRecorded() || !change?.colorChangeData || change.color === change.oldestColor) return;
-    const { tutorialRecordService: recorder } = Services;
-    recorder.recordPressToolButton(id, label, description, CATEGORY);
-    recorder.recordColorChange(change.colorChangeData, this.tool.id, this.tool.getName(), description, id);
+  finishColor({ id, label, description }: Picker, change: ColorChange | undefined, flashes = false): void {
+    if (change && change.color === change.oldestColor) return;
+    if (isTutorialRecorded() && change?.colorChangeData) {
+      const { tutorialRecordService: recorder } = Services;
+      recorder.recordPressToolButton(id, label, description, CATEGORY);
+      recorder.recordColorChange(change.colorChangeData, this.tool.id, this.tool.getName(), description, id);
+    }
+    this.finish(flashes);
   }
 
   finish(flashes = false): void {

@@ -140,6 +140,8 @@ test('objects of one look change together, stroke by stroke, and Save or Cancel 
   const looks = [PLAIN];
   const note = async () => void looks.push(String((await readLooks(page))[1]));
   await pickColor(page, '#ff0000');
+  // Saved as it is, it is no step for the undo.
+  await pickColor(page, '#ff0000');
   await note();
   expect(await readHues(...points)).toEqual([RED, RED]);
   const [solid] = await readColors(page, FRONT);
