@@ -3,7 +3,7 @@ import { Services } from '../core/services';
 import type { Tool } from '../tools/tool';
 import type { SaveCallback, ToolImplementation } from '../tools/toolImplementation';
 import { isTutorialPlaying } from '../tools/tutorialGate';
-import { type MeasuringCaller, showSketchPoints } from './engine/measurementsService';
+import type { MeasuringCaller } from './engine/measurementsService';
 
 /** What the panels of the measuring tools have in common. */
 interface MeasuringPanel {
@@ -28,6 +28,12 @@ interface MeasuringTool<Panel extends MeasuringPanel> {
 }
 
 const selectedObjects = () => Services.threejsService.getSelectedObjects();
+/** The points of a sketch show while it alone is selected. */
+function showSketchPoints(): void {
+  const [object, ...others] = selectedObjects();
+  if (object && others.length === 0 && !object.geometry.isMesh())
+    Services.mainService.getTransformations().showVertexVisualization(object);
+}
 
 /** Drives the measuring engine for a tool that can be paused, and steps aside while parts of objects are picked. */
 export class MeasuringFront<Panel extends MeasuringPanel> {
@@ -108,7 +114,7 @@ export class MeasuringFront<Panel extends MeasuringPanel> {
     engine.setUnits(mainService.getUnits());
     engine.setMode(this.mode);
     engine.activate(this.options.caller);
-    showSketchPoints(selectedObjects());
+    showSketchPoints();
     this.#stopFollowing = this.#follow();
   }
 
@@ -140,9 +146,10 @@ export class MeasuringFront<Panel extends MeasuringPanel> {
     Preferences.UnitsChanged.subscribe(subscriber, () => engine.setUnits(mainService.getUnits()));
     Central.UndoRedoUsed.subscribe(subscriber, () => {
       engine.hidePreview();
-      showSketchPoints(selectedObjects());
+      showSketchPoints();
     });
     Central.PickingModeChanged.subscribe(subscriber, () => this.#followPickingMode());
+    Central.SelectedObjectsLengthChanged.subscribe(subscriber, showSketchPoints);
     hotKeysService.subscribeForCustomButtonDown(pressKey);
     const stopOwn = this.options.follow?.(subscriber);
     return () => {
@@ -154,7 +161,7 @@ export class MeasuringFront<Panel extends MeasuringPanel> {
 
   #followPickingMode(): void {
     const picksObjects = Services.regionSelectionService.getActivePickingModeName() === 'findObject';
-    if (picksObjects) showSketchPoints(selectedObjects());
+    if (picksObjects) showSketchPoints();
     else if (this.#tool?.isActive()) void Services.toolsAPI.dynamicTransform.tryPause();
   }
 }

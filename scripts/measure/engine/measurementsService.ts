@@ -379,7 +379,6 @@ class Measuring implements MeasurementsService {
 
   #applyTyped(value: number, isRecorded: boolean): void {
     const { toolsAPI, tutorialModeService: player, tutorialRecordService: recorder } = Services;
-    const selected = [...Services.threejsService.getSelectedObjects()];
     const points = this.#points;
     const label = this.#labels[0].getLabelId();
     const isLength = this.#mode === 'length';
@@ -389,7 +388,6 @@ class Measuring implements MeasurementsService {
     if (!isDone) return;
     // What the pointer was on has moved away.
     this.#preview?.showPointer(undefined);
-    showSketchPoints(selected);
     if (isRecorded && recorder.getTutorialRecordingStatus()) {
       const { id, typeId, getName } = toolsAPI.Toolkit.resolveTool('measurements');
       const tool = [id, typeId, getName()] as const;
@@ -415,13 +413,6 @@ class Measuring implements MeasurementsService {
     eventManagerService.dimensionsAmountChanged();
     eventManagerService.undoRedoToolStrokesAmountChanged();
   }
-}
-
-/** The points of a sketch show while it alone is selected. */
-export function showSketchPoints(selected: readonly SceneObject[]): void {
-  const [object] = selected;
-  if (selected.length === 1 && !object.geometry.isMesh())
-    Services.mainService.getTransformations().showVertexVisualization(object);
 }
 
 Services.addFactory('measurementsService', () => new Measuring());

@@ -288,7 +288,7 @@ const useUnits = (units: 'mm' | 'in') =>
 
 const chooseMoved = (value: string) => page.selectOption('[data-setting="moveOption"] select', value);
 
-test('the corner under the pointer is measured, and not a guide that shows behind it', async () => {
+test('the corner under the pointer is measured, not a guide behind it, and the points of a sketch go along', async () => {
   const [from, to]: WorldPoint[] = [
     [20, 60, -10],
     [60, 102, -4],
@@ -302,6 +302,13 @@ test('the corner under the pointer is measured, and not a guide that shows behin
   });
   await openViewTool(page, 'Utilities', 'measurements');
   expect(await measure(from, to)).toBe('58.3');
+  await applyMeasure(70);
+  const readDots = () =>
+    page.evaluate(() => {
+      const dots = Corvane.Services.mainService.getTransformations()._vertexPoints;
+      return dots.visible && dots.geometry.getAttribute('position').count;
+    });
+  expect(await readDots()).toBe(3);
 });
 
 test('lengths and angles are read at corners and middles, and typed ones change the model', async () => {
