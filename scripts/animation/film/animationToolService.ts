@@ -261,7 +261,7 @@ Services.addFactory('animationToolService', (): AnimationToolService => {
     },
     saveChanges(tool, callback) {
       const film = stop();
-      if (film) {
+      if (film?.isEdited()) {
         const editAgain = film.restoreRecords();
         const operation = Services.undoRedoLogService.beginActionForUndo('Animation');
         for (const object of film.objects) operation.objectUpdated(object);

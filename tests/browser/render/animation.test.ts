@@ -297,6 +297,11 @@ test('bars are dragged, layers edited and removed, and one entry takes all of it
   await expect.poll(() => activeTool(page)).toBeUndefined();
   expect(await readRecords()).toMatchObject([{ start: 1, end: 3 }, { start: 2 }, { start: 4 }, { start: 6 }]);
 
+  // Nothing was changed: no step.
+  await play();
+  await timeline('finalize').click();
+  await expect.poll(() => activeTool(page)).toBeUndefined();
+
   await play();
   await timeline('remove').nth(1).click();
   const setOrientation = (mode: 'XYZ' | 'XZY') =>
