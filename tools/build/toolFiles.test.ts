@@ -45,6 +45,7 @@ test("a tool's file and its row in the toolbar give it a command, a key, an icon
         handler: "with toolsAPI do Toolkit.toggle('sample', $approach)",
         blockReasons: [
           { text: { stringId: 'messages/animation/stopFirst' } },
+          { text: { stringId: 'messages/tutorials/functionalityBlockedByTutorial' } },
           { text: { stringId: 'messages/tools/selectionTooComplex' } },
           { when: 'always', text: { stringId: 'sample/never' } },
         ],

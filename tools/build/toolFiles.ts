@@ -100,6 +100,12 @@ const whileRecording = (registry: string, id: string): Tree => ({
   text: { stringId: 'messages/animation/stopFirst' },
 });
 
+/** Few tools can't be taught. */
+const whileTeaching = (registry: string, id: string): Tree => ({
+  when: `for tutorialRecordService, toolsAPI do tutorialRecordService.getTutorialRecordingStatus() && !toolsAPI.${registry}.Tools.${id}._allowTutorialRecording`,
+  text: { stringId: 'messages/tutorials/functionalityBlockedByTutorial' },
+});
+
 /** What a tool asks for is selected then, so its own reasons would mislead. */
 const whileTooComplex = (registry: string, id: string): Tree => ({
   when: `with toolsAPI do ${registry}.Tools.${id}.isSelectionTooComplex()`,
@@ -120,6 +126,7 @@ export function commandsOf(tool: ToolRecord): Tree[] {
     isActive: `with toolsAPI do ${registry}.Tools.${id}.isActive()`,
     blockReasons: [
       whileRecording(registry, id),
+      whileTeaching(registry, id),
       whileTooComplex(registry, id),
       ...Object.entries(blockReasons ?? {}).map(([when, stringId]) => ({ when, text: { stringId } })),
     ],
