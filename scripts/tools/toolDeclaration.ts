@@ -84,6 +84,7 @@ export class ToolDeclaration {
   _removeDimensionAtToolFinalization = false;
   _hideDimensions = false;
   _allowTutorialRecording = true;
+  _isUsable = (): boolean => true;
   _applyBased = false;
   _blockApplyBased = false;
   _hasParameters = false;
@@ -190,6 +191,12 @@ export class ToolDeclaration {
 
   blockDND(): this {
     this._blockDND = true;
+    return this;
+  }
+
+  /** What the tool needs beside a selection. It is asked for every button on every refresh. */
+  usableWhen(condition: () => boolean): this {
+    this._isUsable = condition;
     return this;
   }
 

@@ -92,6 +92,7 @@ Services.behaviorsManager.registerBehavior('mostUsedPanel', {
     }, subscriber);
     const refresh = () => tools.refresh();
     events.Central.SelectedObjectsLengthChanged.subscribe(refresh, subscriber);
+    events.Central.AnimationsAmountChanged.subscribe(refresh, subscriber);
     events.Tutorial.TutorialPlayingStatusChanged.subscribe(refresh, subscriber);
   },
 });

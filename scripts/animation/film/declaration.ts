@@ -1,9 +1,11 @@
+import { Services } from '../../core/services';
 import type { ToolsAPI } from '../../tools/toolsAPI';
 
 /** Tools that play and record animations. */
 export function declareTools({ Toolkit, SelectionFilters }: ToolsAPI): void {
   Toolkit.addTool('playAnimation')
     .forSelection(SelectionFilters.any)
+    .usableWhen(() => Services.animationToolService.isEnabled())
     .blockGPUSelection()
     .blockSelectionChanges()
     .blockRegionSelectionChanges()
@@ -17,8 +19,9 @@ export function declareTools({ Toolkit, SelectionFilters }: ToolsAPI): void {
     .assignHotkey('playAnimation')
     .declareAliases('animate', 'movie');
 
-  const declareRecorder = (id: string, service: string) =>
+  const declareRecorder = (id: string, service: 'recordAnimationToolService' | 'stopRecordingAnimationToolService') =>
     Toolkit.addTool(id)
+      .usableWhen(() => Services[service].isEnabled())
       .allowAnimationRecording()
       .blockWhenTutorialRecording()
       .implementWith(service)

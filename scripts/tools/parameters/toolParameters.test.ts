@@ -95,6 +95,7 @@ test.each<[string, (tool: Tool) => Tool, Geometry[], number[], boolean]>([
     true,
   ],
   ['a mesh where a profile is needed', oneObject('needsProfile'), [mesh(1)], [], false],
+  ['a condition of its own', (tool) => tool.usableWhen(() => false), [], [], false],
 ])('a tool is usable or not: %s', (name, declare, geometries, region, expected) => {
   const tool = declare(toolsAPI.Toolkit.addTool(name));
   selected.splice(

@@ -61,6 +61,7 @@ export function isUsableNow(tool: Tool, framework: ToolFramework): boolean {
     isWithinLimits(tool, statistics) &&
     (!framework.isAnimationRecordingInProgress || tool._allowAnimationRecording) &&
     (!tutorial.recording || tool._allowTutorialRecording) &&
-    (!tutorial.playing || tool.isAllowedByTutorial())
+    (!tutorial.playing || tool.isAllowedByTutorial()) &&
+    tool._isUsable()
   );
 }

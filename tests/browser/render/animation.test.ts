@@ -417,8 +417,11 @@ test.each(['e', 'Control+g'])('while recording, the tool of the key %s says why 
   await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
 });
 
-test('with nothing ticked the film does not open', async () => {
+test('with nothing recorded or ticked the film does not open', async () => {
+  const isOffered = () => page.evaluate(() => Corvane.Services.toolsAPI.canActivateTool('toolkit', 'playAnimation'));
+  expect(await isOffered()).toBe(false);
   await record();
+  expect(await isOffered()).toBe(true);
   await pressToolbarEntry(page, 'Animation', 'playAnimation');
   await page.locator('.object-tile-check:visible').click();
   await page.locator('.btn-auto-focus:visible').click();
