@@ -124,6 +124,8 @@ export function createCategoryActions(getModel: () => PanelModel, refreshScrolli
     },
     backToMainCategory() {
       emptyList();
+      // What the picker shows as chosen can't be chosen again.
+      getModel().category.selectedSubCategory = NO_CATEGORY;
       getModel().showSubCategoryList = false;
     },
     backToSubCategory() {

@@ -70,7 +70,7 @@ export function createListActions(getModel: () => PanelModel) {
     model.pagingDetails = firstPage();
     model.haveMoreObjects = false;
     Object.assign(model.objectGrid, createObjectGrid());
-    model.objectsLoaded = false;
+    Object.assign(model, { objectsLoaded: false, hasNextObjects: false, hasPreviousObjects: false });
   }
 
   async function turnPage(step: number): Promise<void> {

@@ -264,4 +264,7 @@ test('a select box keeps its choice when its options are made anew', async () =>
   model.options = list().slice(2);
   await settled();
   expect(select?.value).toBe('c');
+  model.options = list().slice(0, 2);
+  await settled();
+  expect(select?.value).toBe('a');
 });

@@ -94,12 +94,12 @@ export class Rows {
   }
 }
 
-/** A select box whose options are made anew would choose one of them by itself. */
+/** A select box whose options are made anew would choose one of them by itself, and not the first. */
 function readChoice({ parentNode: list }: Comment): (() => void) | undefined {
   if (!(list instanceof HTMLSelectElement)) return undefined;
   const { value } = list;
   return () => {
-    const option = [...list.options].find((option) => option.value === value);
+    const option = [...list.options].find((option) => option.value === value) ?? list.options[0];
     if (option) option.selected = true;
   };
 }
