@@ -78,6 +78,7 @@ function bringIn(
       const step = Services.undoRedoLogService.beginActionForUndo('import_MMF').captureCurrentSelection();
       const extent = await placeObjects(meshes, []);
       await addAndSelect(meshes, added);
+      if (progress.aborting) throw false;
       fitGrid(extent, step);
       step.objectsAdded(added, true).operationCompleted();
     },
@@ -85,11 +86,14 @@ function bringIn(
   });
 }
 
-export async function importObjects(
-  session: MarketplaceSession,
-  entries: readonly MarketplaceFileEntry[],
-): Promise<void> {
-  await inTurn(async () => {
+/** A tutorial can't tell its learners to load what its author has at the marketplace. */
+async function outsideOfTutorials(bringInAll: () => Promise<void>): Promise<void> {
+  if (isTutorialAtWork()) warn('messages/tutorials/importBlockedByTutorial');
+  else await inTurn(bringInAll);
+}
+
+export const importObjects = (session: MarketplaceSession, entries: readonly MarketplaceFileEntry[]): Promise<void> =>
+  outsideOfTutorials(async () => {
     if (!(await mayBringInObjects())) return;
     await bringIn(session, async () => [...entries], {
       text: 'marketplace/importing',
@@ -97,7 +101,6 @@ export async function importObjects(
       failureText: 'marketplace/importFailed',
     });
   });
-}
 
 function chooseLicenceNotice({ CommercialUse, Remix }: UserLicense): string {
   if (CommercialUse) return text('marketplace/notices/askToReshare');
@@ -139,7 +142,5 @@ async function bringInObject(
 }
 
 /** Brings a model of the marketplace into the scene, and says what its licence allows. */
-export async function loadObject(...request: Parameters<typeof bringInObject>): Promise<void> {
-  if (isTutorialAtWork()) warn('messages/tutorials/importBlockedByTutorial');
-  else await inTurn(() => bringInObject(...request));
-}
+export const loadObject = (...request: Parameters<typeof bringInObject>): Promise<void> =>
+  outsideOfTutorials(() => bringInObject(...request));

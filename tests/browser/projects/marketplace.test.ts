@@ -88,6 +88,11 @@ test('without a marketplace the panel says so; with one, everybody can search', 
 test('a signed-in user brings a model with all its parts into the scene', async () => {
   await startAfresh(page);
   await signIn();
+  const turnPage = page.locator('.saved-objects-pager button:visible');
+  await openTab('mine');
+  await turnPage.waitFor();
+  await page.selectOption('#mine [name="listType"]', 'collections');
+  await expect.poll(() => turnPage.count()).toBe(0);
   const { apiRoot } = marketplace.settings;
   marketplace.stlFiles.set('box.stl', makeBoxFile(10, 5)).set('lid.STL', makeBoxFile(2, 15));
   const items = ['box.stl', 'lid.STL', 'notes.txt'].map((filename) => ({
@@ -110,6 +115,21 @@ test('a signed-in user brings a model with all its parts into the scene', async 
   expect(await countUndoSteps(page)).toBe(steps + 1);
   await undo(page);
   expect(await listScene(page)).toEqual([]);
+
+  await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    const { addToScene } = threejsService;
+    threejsService.addToScene = (...request) => {
+      threejsService.addToScene = addToScene;
+      const press = new MouseEvent('click', { detail: 1, bubbles: true });
+      document.querySelector('.modal [rv-on-click="clickCancel"]')?.dispatchEvent(press);
+      return addToScene(...request);
+    };
+  });
+  await cards('search').first().locator('.mmf-picture').press('Enter');
+  await waitForNotice(page, 'Canceled. Nothing was changed.');
+  expect([await countUndoSteps(page), (await listScene(page)).length]).toEqual([steps, 0]);
+  await waitUntilFree(page);
 
   marketplace.stlFiles.clear();
   // By key: a card that was just pressed takes no second press yet.
