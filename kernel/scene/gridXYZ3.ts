@@ -452,10 +452,12 @@ export class GridXYZ3 extends Group {
     const half = this.offset;
     const otherSide = (value: number) => (value === half ? -half : half);
     const direction = this.directionPlanes[plane];
-    direction.rotation.y += PI;
+    direction.rotation.y = (direction.rotation.y + PI) % (2 * PI);
     direction.position[axis] = otherSide(direction.position[axis]);
     this.#followDirectionPlane(plane);
     this.rulers.followWall(plane, axis, otherSide);
+    // The pointer may ask for what is on a wall before the next frame.
+    this.updateMatrixWorld();
   }
 
   #followDirectionPlane(plane: PlaneName): void {

@@ -120,7 +120,7 @@ class RenderLoop implements ViewportService {
       renderer.setScissor(x, y, width + 0.1, height + 0.1);
       renderer.render(this.#main.getMainScene(), view.camera);
     }
-    this.#fitHandles(this.#main.getViewport().getActiveCamera());
+    this.#fitHelpers(this.#main.getViewport().getActiveCamera());
   }
 
   renderSingleScreenResize(): void {
@@ -218,7 +218,7 @@ class RenderLoop implements ViewportService {
       renderPass.camera = view.camera;
       composer.render();
     }
-    this.#fitHandles(this.#main.getViewport().getActiveCamera());
+    this.#fitHelpers(this.#main.getViewport().getActiveCamera());
     for (const callback of this.#frameListeners) callback(this.#renderer.canvas);
   }
 
@@ -233,11 +233,14 @@ class RenderLoop implements ViewportService {
 
   #turnTo(camera: ViewCamera): void {
     if (!this.#main.getSceneHelpers().sceneLightsDocked) this.#main.getSceneDefaultLights().lookAt(camera.position);
-    this.#fitHandles(camera);
+    this.#fitHelpers(camera);
   }
 
-  #fitHandles(camera: ViewCamera): void {
-    if (this.#main.getViewport().views.length > 1) this.#main.getTransformations().fitHandlesTo(camera);
+  /** The handles and the walls are the same in all views, but look different from each. */
+  #fitHelpers(camera: ViewCamera): void {
+    if (this.#main.getViewport().views.length === 1) return;
+    this.#main.getTransformations().fitHandlesTo(camera);
+    this.#main.getGrid().updateToCamera(camera);
   }
 
   /** The view's pixels, counted from the bottom left corner. */

@@ -186,6 +186,25 @@ test('a picture on the floor shows in the view from above, whichever view is use
   await showViews(1);
 });
 
+test('each of four views has the walls behind the workspace, whichever view is used', async () => {
+  await showViews(4);
+  await page.click('#rightTopRight_2');
+  const walls = await page.evaluate(() => {
+    const { mainService, viewportService } = Corvane.Services;
+    const grid = mainService.getGrid();
+    const { XY: wall } = grid.colorPlanes;
+    const places: number[] = [];
+    wall.onBeforeRender = () => places.push(wall.matrixWorld.elements[14]);
+    grid.setPlaneVisibility(true, 'XY');
+    viewportService.renderSingleScreen();
+    grid.setPlaneVisibility(false, 'XY');
+    wall.onBeforeRender = () => {};
+    return { places, afterwards: grid.intersectionPlanes.XY.matrixWorld.elements[14] };
+  });
+  expect(walls).toEqual({ places: [-350, -350, 350, -350], afterwards: 350 });
+  await showViews(1);
+});
+
 test('each of four views keeps its camera and mode, and the dividers stay within their limits', async () => {
   await showViews(4);
   await page.click('#topMiddleMiddle_2');
