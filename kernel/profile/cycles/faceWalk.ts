@@ -84,8 +84,7 @@ class FaceWalker {
     const edges = this.cycleEdgesAt(vertex);
     if (edges.length < 3) return edges;
     const targetOf = (edge: number) => otherEnd(this.profile.getEdges()[edge], vertex);
-    const neighbours = frame.pointsOf(frame.vertices[vertex].edgeIds.map(targetOf));
-    return frame.sortAround(vertex, frame.fitNormal(frame.center, neighbours).negate(), edges, targetOf);
+    return frame.sortAround(vertex, frame.outwardAt(vertex), edges, targetOf);
   }
 }
 

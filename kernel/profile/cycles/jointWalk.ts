@@ -33,8 +33,7 @@ function makeNode(profile: ProfileGeometry, frame: WireFrame, _ID: number): Node
   const vertex = frame.vertices[_ID];
   const others = [...new Set(vertex.edgeIds.map((edge) => otherEnd(profile.getEdges()[edge], _ID)))];
   const neighbors = others.filter((other) => other !== _ID);
-  const normal = frame.fitNormal(vertex, frame.pointsOf(neighbors));
-  return { _ID, neighbors: frame.sortAround(_ID, normal, neighbors, (id) => id) };
+  return { _ID, neighbors: frame.sortNeighbors(_ID, neighbors) };
 }
 
 /** The graph as chains of plain nodes and the joints between them. */

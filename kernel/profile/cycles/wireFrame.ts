@@ -7,12 +7,28 @@ import { flatten } from '../planes/planeFrames';
 
 const plane = new IntersectionPlane(false);
 const offset = new Vector3();
+/** In radians; rounding alone parts lines that run the same way. */
+const SAME_ANGLE = 1e-3;
 
 /** From +y towards +x, above 0 and up to a whole turn. */
 function angleOf([x, y]: readonly [number, number]): number {
   const angle = Math.acos(Math.min(1, Math.max(-1, y / (Math.hypot(x, y) || 1))));
   return x > 0 ? angle : 2 * Math.PI - angle;
 }
+
+/** What leads away from a vertex, by its angle there. */
+interface SeenLine {
+  id: number;
+  angle: number;
+}
+
+/** The smallest angle between neighbouring lines, which follow one another by their angles. */
+const leastGap = (lines: readonly SeenLine[]): number =>
+  Math.min(
+    ...lines.map(({ angle }, at) => angle - (lines[at - 1]?.angle ?? lines[lines.length - 1].angle - 2 * Math.PI)),
+  );
+
+const directionTo = (to: Vector3, from: Vector3) => new Vector3().subVectors(to, from).normalize();
 
 /** A sketch as the edges of a surface, which has an outside to be seen from. */
 export class WireFrame {
@@ -44,13 +60,36 @@ export class WireFrame {
     return isReferenceOnIt && looksInward ? plane._normal.clone().negate() : plane._normal.clone();
   }
 
+  /** From the centre to the vertex: seen that way, no line of a frame that bulges round its centre hides another. */
+  outwardAt(vertex: number): Vector3 {
+    return this.#flatNormal?.clone().negate() ?? directionTo(this.vertices[vertex], this.center);
+  }
+
   /** Sorts what leads away from a vertex by its angle about the normal; of equals the lowest id comes first. */
   sortAround(vertex: number, normal: Vector3, ids: readonly number[], targetOf: (id: number) => number): number[] {
+    return this.#lookAround(vertex, normal, ids, targetOf).map(({ id }) => id);
+  }
+
+  /**
+   * The same for the neighbours of a vertex, seen so that none hides another: along the normal of the plane that fits
+   * them best, or towards their middle, as in a pointed corner.
+   */
+  sortNeighbors(vertex: number, neighbors: readonly number[]): number[] {
+    const corner = this.vertices[vertex];
+    const points = this.pointsOf(neighbors);
+    const fromMiddle = points.reduce((sum, point) => sum.add(directionTo(corner, point)), new Vector3()).normalize();
+    const [fitted, pointed] = [this.fitNormal(corner, points), fromMiddle].map((normal) =>
+      this.#lookAround(vertex, normal, neighbors, (id) => id),
+    );
+    const clearest = leastGap(pointed) > leastGap(fitted) + SAME_ANGLE ? pointed : fitted;
+    return clearest.map(({ id }) => id);
+  }
+
+  #lookAround(vertex: number, normal: Vector3, ids: readonly number[], targetOf: (id: number) => number): SeenLine[] {
     plane.setFromPointAndNormal(this.vertices[vertex], normal);
     return ids
       .map((id) => ({ id, angle: angleOf(flatten(this.vertices[targetOf(id)], plane)) }))
-      .sort((one, other) => one.angle - other.angle || one.id - other.id)
-      .map(({ id }) => id);
+      .sort((one, other) => one.angle - other.angle || one.id - other.id);
   }
 }
 

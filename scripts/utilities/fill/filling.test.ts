@@ -108,6 +108,17 @@ test('a folded sheet is covered once, and the frame of some stairs becomes a sol
   }
 });
 
+test.each([false, true])('a pyramid with spokes in its base becomes a solid; bulging regions: %s', async (convex) => {
+  const rim = ring(6).map(([at]): Point => [50 * Math.cos((at * Math.PI) / 3), 0, 50 * Math.sin((at * Math.PI) / 3)]);
+  const spokes = ring(6).flatMap(([at]): [number, number][] => [
+    [at, 6],
+    [at, 7],
+  ]);
+  const frame = makeProfile([...rim, [0, 60, 0], [0, 0, 0]], [...ring(6), ...spokes]);
+  const solid = await fillSketch(frame, false, { ...basic, convex }, progress);
+  expect(solid && solidOf(solid)).toMatchObject({ closed: true, faces: 12, volume: expect.closeTo(129_904, 0) });
+});
+
 test('no cell of a folded net is covered from both sides', async () => {
   const net = makeGridProfile(3);
   for (const vertex of net.getVertices()) vertex.y = [0, 5, 10, 0][vertex.x / 10];
