@@ -2,7 +2,7 @@ import { memo, useState } from 'react';
 import type { SubProfileData } from '../profiles/profileData';
 import type { SettingsContainerEditor } from '../profiles/settingsContainerEditor';
 import { Button, classes, Icon, LinkButton, Sign } from '../screens/controls/basics';
-import { Popup, Position } from '../screens/controls/popup';
+import { FormPopup, Position } from '../screens/controls/popup';
 import { useModel, useObserved } from '../screens/hooks';
 import { labelWithUnit } from '../screens/rows/editorParts';
 import { FLOAT, getPrecision } from '../screens/rows/numberTexts';
@@ -129,13 +129,11 @@ function Table({ ids, table }: TableProps) {
         </tbody>
       </table>
       {opened && (
-        <Popup
+        <FormPopup
           key={`${opened.column.settingsContainerData.id} ${opened.settingId}`}
-          className="form-popup"
           positionAnchor={opened.anchor}
           position={Position.Right}
           hide={close}
-          hideOnOutsideClick
           disableScroll
         >
           {opened.settingId ? (
@@ -143,7 +141,7 @@ function Table({ ids, table }: TableProps) {
           ) : (
             <ProfileActions ids={ids} table={table} column={opened.column} onDeleted={close} />
           )}
-        </Popup>
+        </FormPopup>
       )}
     </>
   );

@@ -42,6 +42,12 @@ export function HideOnScroll(anchor: HTMLElement, hide: () => void): Unwatch {
   return () => watch.abort();
 }
 
+export function HideOnEscape(hide: () => void): Unwatch {
+  const watch = new AbortController();
+  document.addEventListener('keydown', ({ key }) => key === 'Escape' && hide(), { signal: watch.signal });
+  return () => watch.abort();
+}
+
 export function DisableScroll(anchor: HTMLElement): Unwatch {
   const blocked = [...new Set([document.body, ...scrollingAncestors(anchor)])].map(({ style }) => {
     const { overflowX, overflowY } = style;
