@@ -87,7 +87,11 @@ export interface TaughtServices {
   referenceImageService: DragsDetails &
     PressesButtons &
     ClosesByButton &
-    HasPanel & { openReferenceImageDialog(): unknown };
+    HasPanel & {
+      openReferenceImageDialog(): unknown;
+      getPictures(): readonly object[];
+      setPictures(pictures: readonly object[]): unknown;
+    };
   revolveService: Clicks & DragsDetails & { selectEdgeToRevolveAround(uuid: string, edgeId: number): unknown };
   selectionToolService: ClicksDetails &
     ClosesByButton & { getSelectionSettings(): object; setDataFromTutorialUndoRedo(settings: object): unknown };

@@ -27,6 +27,7 @@ export interface TutorialSnapshot {
   backFaceColoring: boolean;
   isCopyOffsetPanelOpen: boolean;
   isReferenceImagePanelOpen: boolean;
+  referenceImages: readonly object[];
   isTransformationsPanelOpen: boolean;
   isAlignPanelOpen: boolean;
   selectionSettingData: object | undefined;
@@ -80,6 +81,7 @@ export function getUndoRedoData(
     backFaceColoring: coloring,
     isCopyOffsetPanelOpen,
     isReferenceImagePanelOpen: isOpen('referenceImageService'),
+    referenceImages: taught('referenceImageService', 'getPictures')?.() ?? [],
     isTransformationsPanelOpen: Services.transformationsService.isPanelOpened(),
     isAlignPanelOpen: isOpen('alignToolService'),
     selectionSettingData: taught('selectionToolService', 'getSelectionSettings')?.(),
@@ -153,6 +155,8 @@ function restoreView({ smoothRendering, backFaceCulling, backFaceColoring, rende
 
 async function restorePanels(snapshot: TutorialSnapshot): Promise<void> {
   const { isReferenceImagePanelOpen: showsImages, isCopyOffsetPanelOpen: showsCopies, copyOffsetData } = snapshot;
+  // They have no steps of their own in the history.
+  taught('referenceImageService', 'setPictures')?.(snapshot.referenceImages);
   if (showsImages !== isOpen('referenceImageService')) {
     await taught('referenceImageService', showsImages ? 'openReferenceImageDialog' : 'closePanel')?.();
   }

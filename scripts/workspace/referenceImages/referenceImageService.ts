@@ -23,6 +23,9 @@ interface ReferenceImageService {
   selectFile(): void;
   invokeButtonPress(buttonId: string): void;
   invokeDragDetailFromTutorialAutoPlaying(): void;
+  /** An undo while a lesson is recorded takes the lesson back to a moment, and the pictures with it. */
+  getPictures(): readonly PlacedImage[];
+  setPictures(pictures: readonly PlacedImage[]): void;
 }
 
 declare module '../../core/services' {
@@ -68,6 +71,8 @@ Services.addFactory('referenceImageService', [
     let client: SidebarClient | undefined;
     let panel: ImagesPanel | undefined;
     let size = 0;
+    /** They may come back, as the undone steps have left them. */
+    const removed = new Set<PlacedImage>();
 
     function show(image: PlacedImage): void {
       const { _data: data } = image;
@@ -91,6 +96,12 @@ Services.addFactory('referenceImageService', [
       panel?.refresh();
     }
 
+    function store({ id, name, src }: Pick<ReferenceImageData, 'id' | 'name' | 'src'>): void {
+      const { defaultStorageService, sceneService, sceneUpdatesQueue } = Services;
+      defaultStorageService.saveProjectReferenceImage(sceneService.getCurrentSceneToken(), id, name, {}, src);
+      sceneUpdatesQueue.gridSettingsUpdated();
+    }
+
     async function add(name: string, src: string): Promise<boolean> {
       const id = makeId();
       try {
@@ -100,9 +111,7 @@ Services.addFactory('referenceImageService', [
         Services.notificationsManager.error(text('messages/referenceImage/unreadable', { name }), undefined, true);
         return false;
       }
-      const { defaultStorageService, sceneService, sceneUpdatesQueue } = Services;
-      defaultStorageService.saveProjectReferenceImage(sceneService.getCurrentSceneToken(), id, name, {}, src);
-      sceneUpdatesQueue.gridSettingsUpdated();
+      store({ id, name, src });
       panel?.followTutorial();
       return true;
     }
@@ -111,6 +120,7 @@ Services.addFactory('referenceImageService', [
       const { defaultStorageService, sceneService, sceneUpdatesQueue } = Services;
       references().images.remove(image);
       references().updateImagesIndices();
+      removed.add(image);
       defaultStorageService.deleteProjectReferenceImage(sceneService.getCurrentSceneToken(), image._data.id);
       sceneUpdatesQueue.gridSettingsUpdated();
       image.dispose();
@@ -175,7 +185,10 @@ Services.addFactory('referenceImageService', [
       placePlanes(references(), size);
       showAll();
     }, SUBSCRIBER);
-    Central.CurrentSceneChanged.subscribe(SUBSCRIBER, closePanel);
+    Central.CurrentSceneChanged.subscribe(SUBSCRIBER, () => {
+      closePanel();
+      removed.clear();
+    });
     Tutorial.AvailableParametersChanged.subscribe(SUBSCRIBER, () => panel?.followTutorial());
     Tutorial.TutorialActiveStepChanged.subscribe(SUBSCRIBER, followStep);
     Tutorial.SetToolParametersFromAutoPlay.subscribe(SUBSCRIBER, () => isTutorialPlaying() && panel?.playOpacity());
@@ -183,7 +196,7 @@ Services.addFactory('referenceImageService', [
     return {
       addReferenceImage,
       applyDataToReferenceImage(record) {
-        const image = listImages(references()).find(({ _data }) => _data.id === record.id);
+        const image = [...listImages(references()), ...removed].find(({ _data }) => _data.id === record.id);
         if (!image) return;
         const { plane, rotation, isVisible, isLocked, opacity, scale, x, y, z } = readRecord(record);
         Object.assign(image._data, { plane, rotation, isVisible, isLocked, scale, x, y, z });
@@ -204,6 +217,18 @@ Services.addFactory('referenceImageService', [
       selectFile: () => void panel?.selectFile(),
       invokeButtonPress: (buttonId) => panel?.press(buttonId),
       invokeDragDetailFromTutorialAutoPlaying: () => drags.playTaughtDrag(),
+      getPictures: () => listImages(references()),
+      setPictures(pictures) {
+        const shown = listImages(references());
+        for (const image of shown) if (!pictures.includes(image)) remove(image);
+        for (const image of pictures) {
+          if (!shown.includes(image)) store(image._data);
+          references().images.add(image);
+        }
+        references().updateImagesIndices();
+        showAll();
+        panel?.refresh();
+      },
     };
   },
 ]);

@@ -111,6 +111,10 @@ test('a lesson with a picture is recorded, and plays by hand and by itself', asy
   await startRecording(page);
   await chooseFromMenu(page, '/view/referenceImage');
   await addPicture();
+  await page.click(`${ROW} [name="lock"]`);
+  await addPicture();
+  await undo(page);
+  await expect.poll(() => page.locator(ROW).count()).toBe(1);
   await lookFrom(page, [300, 900, 500], [0, 0, 0]);
   await dragHandleTo('move', [60, 0, 40]);
   await dragHandleTo('scale4', [-200, 0, 150]);
