@@ -2,9 +2,10 @@ import { Matrix4 } from 'three';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { ObjectPacker } from '../../../kernel/geometry/packages/objectPacker';
 import { Services } from '../../core/services';
-import { text } from '../../core/texts';
+import { text, warn } from '../../core/texts';
 import { mayBringInObjects } from '../../selection/selectionQuestions';
 import { longWork, tellFailure } from '../../tools/longWork';
+import { isTutorialAtWork } from '../../tools/tutorialGate';
 import { sharingApi } from './sharingApi';
 
 interface SharedObject {
@@ -47,6 +48,10 @@ async function addObject(id: string, { name, matrix }: SharedObject): Promise<vo
 
 /** Asks whether the object of a link is wanted, and adds it to the scene. */
 export async function offerSharedObject(id: string): Promise<void> {
+  if (isTutorialAtWork()) {
+    warn('messages/tutorials/importBlockedByTutorial');
+    return;
+  }
   let shared: SharedObject;
   try {
     shared = await sharingApi.readObject(id);
