@@ -194,7 +194,7 @@ export class NumericBox {
     event.preventDefault();
     event.stopPropagation();
     this.setValue(this.readValue(), true);
-    Services.hotKeysService.activateViewportScope();
+    this.#handKeysOn();
   }
 
   #restore(event: KeyboardEvent): void {
@@ -202,7 +202,14 @@ export class NumericBox {
     event.stopImmediatePropagation();
     swallowKeyUp(event.key);
     this.revertValue();
-    Services.hotKeysService.activateViewportScope();
+    this.#handKeysOn();
+  }
+
+  /** To the view, or to the button that ends the dialog in front of it. */
+  #handKeysOn(): void {
+    const end = this.element.closest('.modal')?.querySelector<HTMLElement>('.btn-main');
+    if (end) end.focus();
+    else Services.hotKeysService.activateViewportScope();
   }
 
   #turnWheel(event: WheelEvent): void {

@@ -1,4 +1,5 @@
 import type { TraceSettings } from '../../../libs/potrace/messages';
+import { delay } from '../../core/delay';
 import { Services } from '../../core/services';
 import { reasonOf } from '../../core/texts';
 import { dismissQuietly, holdKeyboard, openCustomDialog } from './customDialog';
@@ -20,16 +21,20 @@ const INITIAL_PARAMETERS: TraceSettings = {
 export async function convertImageToSVGDialog(imageSource: string): Promise<string | false | undefined> {
   let outlines: string | undefined;
   let image: HTMLImageElement | undefined;
+  let tracing = Promise.resolve();
   const model = {
     title: ' Convert Image ',
     parameters: { ...INITIAL_PARAMETERS },
     preview: '',
-    refreshPreview,
-    convert: () => void modal.close(outlines),
+    refreshPreview() {
+      // Tab moves the keys on first, and the progress dialog gives them back to where they are.
+      tracing = delay(0).then(trace);
+    },
+    convert: () => void tracing.then(() => modal.close(outlines)),
     closePopup: () => dismissQuietly(modal, false),
   };
 
-  async function refreshPreview(): Promise<void> {
+  async function trace(): Promise<void> {
     if (!image) return;
     const operation = Services.blockingService.blockForLongOperation('Processing image', false);
     model.preview = '';
@@ -60,7 +65,7 @@ export async function convertImageToSVGDialog(imageSource: string): Promise<stri
     .then(() => loadImage(imageSource))
     .then((loaded) => {
       image = loaded;
-      return refreshPreview();
+      model.refreshPreview();
     })
     .catch((error) => Services.notificationsManager.error(reasonOf(error)));
   const { result, isDismiss } = await modal.result;

@@ -126,6 +126,15 @@ describe('a custom dialog', () => {
     await expectAnswer(next).toBe(false);
   });
 
+  test('is ended by a second Enter after the one that enters a number', async () => {
+    const template = '<div rv-numeric-box="size"></div><button class="btn-main" data-modal-action="close">Ok</button>';
+    const answer = await open({ template, model: { size: 5 }, keyboard: false });
+    await dialogs().locator('input').press('Enter');
+    expect(await dialogs().count()).toBe(1);
+    await editor.page.keyboard.press('Enter');
+    await expectAnswer(answer).toMatchObject({ isDismiss: false });
+  });
+
   test('keeps every key from the editor behind it, and goes by Esc', async () => {
     const answer = await editor.page.evaluateHandle(() => {
       const acted: Answer = { value: [] };
