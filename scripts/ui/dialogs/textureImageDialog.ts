@@ -12,6 +12,8 @@ export async function openSaveTextureImageDialog(): Promise<void> {
     resolution: '256',
     transparentBackground: false,
     async download() {
+      // At once, or the second half of a double click would save the picture again.
+      dismissQuietly(modal);
       const side = Number(model.resolution);
       const image = await Services.uvUnwrappingService.getImage({
         width: side,
@@ -19,7 +21,6 @@ export async function openSaveTextureImageDialog(): Promise<void> {
         transparentBackground: model.transparentBackground,
       });
       await saveFile(image, FILE_NAME);
-      dismissQuietly(modal);
     },
     closePopup: () => dismissQuietly(modal, false),
   };
