@@ -1,6 +1,7 @@
 import { Color, Matrix4, Vector2, Vector3 } from 'three';
 import { expect, test } from 'vitest';
-import { makeBox, makeGeometry, prepare } from '../../tests/kernel/meshes';
+import { geometryOf, makeBox, makeGeometry, prepare, solidOf } from '../../tests/kernel/meshes';
+import { seamedCube } from '../../tests/kernel/solids';
 import { checkSolid } from '../base/solidCheck';
 import { STLBinaryExporter } from '../geometry/drawn/stlBinaryExporter';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
@@ -28,6 +29,14 @@ test('a vertex on a neighbour’s side is built into that neighbour', async () =
   expect(checkSolid(geometry.getVertices(), geometry.getFaces())).toMatchObject({ closed: true, volume: 1000 });
   await prepare(geometry);
   expect([geometry.isManifold(), new Set(geometry.getFaceUVs())]).toEqual([true, new Set([0.25, 0])]);
+});
+
+test('sides that were meshed one by one are joined in one run, also where their edges overlap without a common end', async () => {
+  const geometry = await geometryOf(seamedCube());
+  geometry.initEdgeTypes();
+  geometry._vertexData.initVertexRings();
+  await fixNonManifoldFaces(geometry, []);
+  expect(solidOf(geometry)).toMatchObject({ closed: true, volume: expect.closeTo(1e6) });
 });
 
 test.each([

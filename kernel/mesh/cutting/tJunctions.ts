@@ -3,12 +3,14 @@ import { THREEkv } from '../../base/namespace';
 import { PairTable } from '../../base/pairTable';
 import { cancelOnly, type LongOperation, runInSlices } from '../../base/slices';
 import { publish } from '../../base/utilities';
-import { PointTable } from '../../base/weld';
 import type { Geometry, Ids } from '../../geometry/contracts';
 import { cutFacesAtSides, type SidePoints } from './faceCutting';
 
 const SLICE = 2500;
-const DIRECTIONS_PER_UNIT = 100_000;
+/** The difference between two directions of length 1 that are the same. */
+const SAME_WAY = 1.5e-5;
+/** In millimetres. */
+const SAME_PLACE = 1e-6;
 const NONE: readonly number[] = [];
 
 interface RepairStatistics {
@@ -18,20 +20,14 @@ interface RepairStatistics {
 }
 
 const from = new Vector3();
-const to = new Vector3();
 const direction = new Vector3();
-
-/** An edge with vertices that lie on it, in their order from its origin. */
-interface LongEdge {
-  origin: number;
-  lying: number[];
-}
+const ways: Vector3[] = [];
 
 /** Finds the edges on which vertices of their neighbours lie. */
 class LongEdges implements SidePoints {
   readonly #pairs = new PairTable();
-  readonly #edges: LongEdge[] = [];
-  readonly #directions = new PointTable();
+  /** For each pair, from its lower id to the higher one. */
+  readonly #lying: (readonly number[])[] = [];
   readonly #geometry: Geometry;
 
   constructor(geometry: Geometry) {
@@ -39,48 +35,55 @@ class LongEdges implements SidePoints {
   }
 
   /** False when it was cancelled. */
-  async find(operation: LongOperation): Promise<boolean> {
+  find(operation: LongOperation): Promise<boolean> {
     const findAt = (first: number, end: number) => {
       for (let vertex = first; vertex < end; vertex++) this.#findAt(vertex);
     };
-    const collect = (first: number, end: number) => {
-      for (let edge = first; edge < end; edge++) this.#collect(edge);
-    };
-    if (!(await runInSlices(this.#geometry.getVertexAmount(), SLICE, findAt, operation))) return false;
-    return runInSlices(this.#edges.length, SLICE, collect, operation);
+    return runInSlices(this.#geometry.getVertexAmount(), SLICE, findAt, operation);
   }
 
   between(a: number, b: number): readonly number[] {
-    const edge = this.#edges[this.#pairs.find(a, b)];
-    if (!edge) return NONE;
-    return edge.origin === a ? edge.lying : [...edge.lying].reverse();
+    const lying = this.#lying[this.#pairs.find(a, b)] ?? NONE;
+    return a < b ? lying : lying.toReversed();
   }
 
-  /** Two edges that leave a vertex the same way lie on one another: the longer one is long. */
+  /** Two edges that leave a vertex the same way lie on one another. */
   #findAt(vertex: number): void {
-    const latest = new Map<number, number>();
-    for (const neighbor of this.#neighbors(vertex)) {
-      const way = this.#directionOf(vertex, neighbor);
-      const other = latest.get(way);
-      if (other !== undefined) {
-        const far = this.#distance(vertex, other) < this.#distance(vertex, neighbor) ? neighbor : other;
-        this.#edges[this.#pairs.add(vertex, far)] = { origin: vertex, lying: [] };
+    const neighbors = this.#neighbors(vertex);
+    for (const [at, neighbor] of neighbors.entries()) {
+      ways[at] ??= new Vector3();
+      this.#writeWay(vertex, neighbor, ways[at]);
+      for (let other = 0; other < at; other++) {
+        const isKnown = () => [neighbor, neighbors[other]].some((end) => this.#pairs.find(vertex, end) >= 0);
+        if (ways[at].distanceTo(ways[other]) < SAME_WAY && !isKnown()) this.#followLine(vertex, ways[at].clone());
       }
-      latest.set(way, neighbor);
     }
   }
 
-  #collect(edge: number): void {
-    const { origin, lying } = this.#edges[edge];
-    const end = this.#pairs.low(edge) === origin ? this.#pairs.high(edge) : this.#pairs.low(edge);
-    const length = this.#distance(origin, end);
-    const way = this.#directionOf(origin, end);
-    const isNext = (vertex: number, current: number) =>
-      vertex !== end && this.#distance(origin, vertex) <= length && this.#directionOf(current, vertex) === way;
-    for (let current: number | undefined = origin; current !== undefined; ) {
-      const at: number = current;
-      current = this.#neighbors(at).find((vertex) => isNext(vertex, at));
-      if (current !== undefined) lying.push(current);
+  /** Takes all edges of one line together: two of them may overlap without a common end. */
+  #followLine(start: number, way: Vector3): void {
+    const line = [start];
+    const known = new Set(line);
+    const edges: [from: number, to: number][] = [];
+    const leadsOn = (a: number, b: number) => this.#writeWay(a, b, direction).distanceTo(way) < SAME_WAY;
+    for (const vertex of line) {
+      for (const neighbor of this.#neighbors(vertex)) {
+        if (leadsOn(vertex, neighbor)) edges.push([vertex, neighbor]);
+        else if (!leadsOn(neighbor, vertex)) continue;
+        if (!known.has(neighbor)) line.push(neighbor);
+        known.add(neighbor);
+      }
+    }
+    const placeOf = (vertex: number) => from.fromArray(this.#geometry.getVertices(), vertex * 3).dot(way);
+    const stops = line.map((vertex) => ({ vertex, place: placeOf(vertex) })).sort((a, b) => a.place - b.place);
+    const rankOf = new Map(stops.map(({ vertex }, rank) => [vertex, rank]));
+    for (const [a, b] of edges) {
+      const [first, last] = [placeOf(a) + SAME_PLACE, placeOf(b) - SAME_PLACE];
+      const lying = stops
+        .slice(rankOf.get(a), rankOf.get(b))
+        .filter(({ place }) => place > first && place < last)
+        .map(({ vertex }) => vertex);
+      if (lying.length > 0) this.#lying[this.#pairs.add(a, b)] = a < b ? lying : lying.reverse();
     }
   }
 
@@ -90,18 +93,13 @@ class LongEdges implements SidePoints {
     return Array.from(ring.subarray(ranges[vertex * 2], ranges[vertex * 2] + ranges[vertex * 2 + 1]));
   }
 
-  #distance(a: number, b: number): number {
+  /** Of no length between vertices at one place. */
+  #writeWay(a: number, b: number, out: Vector3): Vector3 {
     const vertices = this.#geometry.getVertices();
-    return from.fromArray(vertices, a * 3).distanceTo(to.fromArray(vertices, b * 3));
-  }
-
-  /** A number for the direction; vertices at one place have one that no edge has. */
-  #directionOf(a: number, b: number): number {
-    const vertices = this.#geometry.getVertices();
-    direction.subVectors(to.fromArray(vertices, b * 3), from.fromArray(vertices, a * 3)).normalize();
-    const round = (part: number) => Math.round(part * DIRECTIONS_PER_UNIT);
-    if (direction.lengthSq() === 0) return -1 - b;
-    return this.#directions.add(round(direction.x), round(direction.y), round(direction.z));
+    return out
+      .fromArray(vertices, b * 3)
+      .sub(from.fromArray(vertices, a * 3))
+      .normalize();
   }
 }
 
