@@ -205,18 +205,21 @@ class WorkspaceRuler {
 Services.addFactory('rulerService', [
   'eventManagerService',
   'corvanePluginService',
-  (events, plugins): RulerService => {
+  'rendererService',
+  (events, plugins, { rendererContainer }): RulerService => {
     const ruler = new WorkspaceRuler();
+    const hover = (event?: PointerLike) => {
+      if (!controllerOf()._transforming && !isDrawing() && !isSplineToolActive()) ruler.update(event);
+    };
+    // A panel may change the workspace, or switch the ruler off.
+    rendererContainer.addEventListener('mouseleave', () => hover());
     const subscriber = events.getSubscriber('services/rulerService');
     events.Transformation.CameraTransformationActive.subscribe(subscriber, (active) => {
       ruler.isCameraMoving = active;
     });
     events.Transformation.CameraTransformed.subscribe(subscriber, (_, camera) => ruler.followCamera(camera.position));
     const service: RulerService = {
-      rulerMouseMove(event) {
-        if (controllerOf()._transforming || isDrawing() || isSplineToolActive()) return;
-        ruler.update(event);
-      },
+      rulerMouseMove: (event) => hover(event),
       runMouseMoveEvent: (event, drawingPoint) => ruler.update(event, drawingPoint),
       onMouseUp: () => ruler.finish(),
       setRulerLabelVisibility(visible) {

@@ -5,7 +5,7 @@ import { swipe } from '../../finger';
 import { type Rgb, readColors } from '../../materialHands';
 import { addSolids } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
-import { isViewLaidOut, lookFrom, setScene } from '../../pickingHands';
+import { isViewLaidOut, lookFrom, setScene, showPoints } from '../../pickingHands';
 import { chooseFromMenu } from '../../tutorialHands';
 
 let editor: OpenEditor;
@@ -67,6 +67,19 @@ test('cells and arrows turn the camera, and a drag of the cube snaps to no side'
   expect([x < z, y > 0 && y < 200]).toEqual([true, true]);
   await page.click('#secondaryUpArrow_0');
   expect(await readPlace()).toEqual([606.22, 857.32, 606.22]);
+});
+
+test('the lines that measure the place under the pointer go with it', async () => {
+  const areLinesShown = () =>
+    page.evaluate(() => {
+      const { _rulerLine } = Corvane.Services.mainService.getTransformations()._ruler._measurements;
+      return _rulerLine.geometry.getAttribute('position').array.some(Boolean);
+    });
+  const [[x, y]] = await showPoints(page, [[200, 0, 100]]);
+  await page.mouse.move(x, y);
+  await expect.poll(areLinesShown).toBe(true);
+  await page.hover('.scene-list-header');
+  await expect.poll(areLinesShown).toBe(false);
 });
 
 test('the axes follow camera and orientation, and the panel types the camera in its units and axes', async () => {
