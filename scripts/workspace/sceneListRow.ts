@@ -218,6 +218,7 @@ export class SceneListRow {
       this.isLightActive = !this.isLightActive;
       light.visible = this.isLightActive;
       object.setObjectLightSourceActive(this.isLightActive);
+      Services.sceneUpdatesQueue.storeAnew([object]);
     }
     Services.eventManagerService.lightsChanged();
   };

@@ -11,6 +11,7 @@ import { PhongMaterial } from '../../../kernel/materials/meshMaterials';
 import { fingerprintUserMedia, readUserMediaIds, type UserMediaIds } from '../../../kernel/materials/userMediaPlaces';
 import { packPartFlags } from '../../../kernel/scene/partTree';
 import { Services } from '../../core/services';
+import { showLightSettings } from '../../materials/lightSource';
 import { GEOMETRY_VERSION, OBJECT_VERSION, type ObjectAdding } from './objectAdding';
 import type { ObjectStates } from './objectStates';
 
@@ -85,10 +86,11 @@ export async function describeWithGeometry(object: SceneObject): Promise<ObjectG
 export function updateLightReferences(objects: readonly SceneObject[], states: ObjectStates): void {
   for (const object of objects) {
     if (!isMesh(object)) continue;
-    const { lightSource, lightTargetUUID } = object.getObjectData();
-    if (lightSource) {
-      Services.materialService.toggleObjectAsLightSource(object, true, states.find(lightTargetUUID));
-    }
+    const { lightSource, lightSourceActive, lightTargetUUID } = object.getObjectData();
+    if (!lightSource) continue;
+    Services.materialService.toggleObjectAsLightSource(object, true, states.find(lightTargetUUID));
+    object.setObjectLightSourceActive(lightSourceActive);
+    showLightSettings(object);
   }
 }
 

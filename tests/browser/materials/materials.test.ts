@@ -513,10 +513,14 @@ test('a lamp lights and casts shadows, follows its target, and goes and comes wi
   await saveAndReopen();
   await lookFrom(page, [0, 400, 600]);
   expect(await brightness()).toBe(lit);
-  for (const expected of [dark, lit]) {
-    await page.locator('.scene-object-mark:has([class*="crv-icon-light"])').click();
-    expect(await brightness()).toBe(expected);
-  }
+  const lampSwitch = page.locator('.scene-object-mark:has([class*="crv-icon-light"])');
+  await lampSwitch.click();
+  expect(await brightness()).toBe(dark);
+  await saveAndReopen();
+  await lookFrom(page, [0, 400, 600]);
+  expect(await brightness()).toBe(dark);
+  await lampSwitch.click();
+  expect(await brightness()).toBe(lit);
   const changeTarget = (isDeleted: boolean) =>
     page.evaluate((isDeleted) => {
       const { threejsService: scene } = Corvane.Services;
