@@ -45,6 +45,8 @@ export function createCategoryActions(getModel: () => PanelModel, refreshScrolli
   function emptyList(): void {
     const { category } = getModel();
     category.categoryObjectGrid.objects = [];
+    // What the picker shows as chosen can't be chosen again.
+    category.selectedSubCategory = NO_CATEGORY;
     category.haveCategoryObjects = false;
     category.haveMoreObjects = false;
   }
@@ -105,7 +107,6 @@ export function createCategoryActions(getModel: () => PanelModel, refreshScrolli
     getModel().objectCategoryList = chosen;
     if (children.length === 0) return listObjects(chosen['id']);
     category.subCategories.unshift({ value: NO_CATEGORY, label: text('marketplace/chooseSubCategory') });
-    category.selectedSubCategory = NO_CATEGORY;
     category.categoryObjectGrid.totalItems = 0;
     emptyList();
   }
@@ -124,8 +125,6 @@ export function createCategoryActions(getModel: () => PanelModel, refreshScrolli
     },
     backToMainCategory() {
       emptyList();
-      // What the picker shows as chosen can't be chosen again.
-      getModel().category.selectedSubCategory = NO_CATEGORY;
       getModel().showSubCategoryList = false;
     },
     backToSubCategory() {
