@@ -75,6 +75,7 @@ test('sections turn with their path and keep their thickness', () => {
   const square = ImprovedFranetFrames([at(0, 0), at(10, 0), at(10, 10), at(0, 10)], true, true);
   expect(square.distances).toEqual([0, 10, 20, 30]);
   for (const tangent of square.tangents) expect(Math.abs(tangent.x)).toBeCloseTo(Math.SQRT1_2);
+  expect(ImprovedFranetFrames([at(0, 0), at(0, 10)], false, true).binormals[0].y).toBeCloseTo(0, 9);
 });
 
 test('both faces of a cut edge get the same vertex', () => {

@@ -1,6 +1,6 @@
 import { Ray, Vector3 } from 'three';
 import { THREEkv } from '../../base/namespace';
-import { IntersectionPlane } from '../../geometry/intersectionPlane';
+import { SketchPlane } from '../../drawing/drawingPlane';
 
 /** The frames of a section that is swept along a path, one per point. */
 export interface PathFrames {
@@ -13,7 +13,7 @@ export interface PathFrames {
   distances: number[];
 }
 
-const plane = new IntersectionPlane(false);
+const plane = new SketchPlane(false);
 const ray = new Ray();
 const hit = new Vector3();
 

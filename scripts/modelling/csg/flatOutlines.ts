@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import type { BooleanOperation } from '../../../kernel/base/solids/booleans';
+import { makeAxesExact } from '../../../kernel/drawing/drawingPlane';
 import type { Mesh as SceneMesh } from '../../../kernel/geometry/contracts';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { Mesh } from '../../../kernel/geometry/mesh';
@@ -36,7 +37,9 @@ export function findPlane(mesh: SceneMesh): IntersectionPlane {
   const normals = mesh.geometry.getFaceNormals();
   const [facing, normal] = [new Vector3(), new Vector3()];
   for (let at = 0; at < normals.length; at += 3) facing.add(normal.fromArray(normals, at));
-  return plane._normal.dot(facing.transformDirection(mesh.matrix)) < 0 ? plane.negate() : plane;
+  if (plane._normal.dot(facing.transformDirection(mesh.matrix)) < 0) plane.negate();
+  makeAxesExact(plane);
+  return plane;
 }
 
 export const toOutline = (mesh: SceneMesh, plane: IntersectionPlane): PathSet =>

@@ -253,6 +253,7 @@ test.each([
   await applyTool(page);
   expect(await totalArea()).toBeCloseTo(area, 3);
   expect((await page.evaluate(readFaces)).every(({ up }) => up > 0)).toBe(true);
+  expect((await listScene(page))[0].size[1]).toBeCloseTo(0, 6);
 });
 
 test('a group minus a cutter keeps its named parts, hidden ones hidden; alone, its parts are joined', async () => {
