@@ -81,17 +81,28 @@ function projectedBoundsOf({ objects, projectionMatrix, matrixWorld }: Projectio
   const view = multiply(projectionMatrix, invertPlacement(matrixWorld));
   for (const entry of objects) {
     const toScreen = multiply(view, entry.matrix);
+    let isBefore = false;
+    let isBehind = false;
     visitPoints(entry, (x, y, z) => {
       const depth = axisOf(toScreen, 3, x, y, z);
+      isBefore ||= depth > 0;
+      isBehind ||= depth <= 0;
+      if (depth <= 0) return;
       for (let axis = 0; axis < 2; axis++) {
         const at = Math.min(1, Math.max(-1, axisOf(toScreen, axis, x, y, z) / depth));
         if (at < min[axis]) min[axis] = at;
         if (at > max[axis]) max[axis] = at;
       }
     });
+    // The camera stands within it.
+    if (isBefore && isBehind) return { min: [-1, -1], max: [1, 1] };
   }
   return { min, max };
 }
+
+/** False of what lies beside the picture, or behind the camera. */
+export const isInPicture = ({ min, max }: SnapshotBounds): boolean =>
+  min.every((at) => at < 1) && max.every((at) => at > -1);
 
 /** Arrays of geometries never share their memory with other threads. */
 export const pointsOf = (entries: readonly SnapshotEntry[]): ArrayBuffer[] =>

@@ -7,6 +7,7 @@ import type { ViewCamera } from '../../../kernel/scene/viewCamera';
 import { equipWithRpc } from '../../core/network/RPC';
 import { Services } from '../../core/services';
 import {
+  isInPicture,
   ObjectSnapshotWorker,
   type ProjectionRequest,
   pointsOf,
@@ -21,7 +22,7 @@ export interface SnapshotOptions {
   /** 50 by 50 pixels; otherwise a square as large as the objects appear. */
   thumbnail?: boolean;
   transparent?: boolean;
-  /** From a standard corner, not from where the user looks. */
+  /** From a standard corner, not from where the user looks; also where the objects aren't in view. */
   cameraReposition?: boolean;
   /** Measures the objects in a worker; otherwise a "dataURL" is there before the call returns. */
   async?: boolean;
@@ -312,9 +313,10 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
       const items = originals.map((original) => makeItem(original, options.withDimensions === true));
       const entries = items.map(({ entry }) => entry);
       const { canvas } = Services.rendererService;
+      let { cameraReposition } = options;
       const pictureWithin = (extent: SnapshotExtent) => {
         const { width, height } = canvas;
-        const camera = makeCamera(extent, options.cameraReposition);
+        const camera = makeCamera(extent, cameraReposition);
         const request: ProjectionRequest = {
           objects: extent.objects,
           projectionMatrix: camera.projectionMatrix.toArray(),
@@ -323,6 +325,12 @@ Services.addFactory('objectSnapshotService', (): ObjectSnapshotService => {
         measure.pictureOf(request, (bounds) => {
           // A panel that opened or closed meanwhile has changed the shape of the view.
           if (canvas.width !== width || canvas.height !== height) {
+            measure.extentOf(entries, pictureWithin);
+            return;
+          }
+          // From where the user looks, the picture would be empty.
+          if (!cameraReposition && !isInPicture(bounds)) {
+            cameraReposition = true;
             measure.extentOf(entries, pictureWithin);
             return;
           }

@@ -465,6 +465,25 @@ test('pictures show objects alone and unmarked, and leave the scene as it was', 
   });
 });
 
+test.each([
+  ['beside the view', { x: -2000, y: 0, z: 2000 }],
+  ['behind the camera', { x: 2000, y: 2000, z: 2000 }],
+])('what lies %s is pictured from the standard corner', async (_, aim) => {
+  const [seen, standard] = await editor.page.evaluate((point) => {
+    const { objectSnapshotService, cameraService, threejsService } = Corvane.Services;
+    cameraService.setLookAt(point);
+    return [false, true].map((cameraReposition) => {
+      let picture = '';
+      const options = { thumbnail: false, async: false, cameraReposition };
+      objectSnapshotService.takeSnapShot(threejsService.getAllRealObjects()[0], options, (taken: string) => {
+        picture = taken;
+      });
+      return picture;
+    });
+  }, aim);
+  expect(seen).toBe(standard);
+});
+
 test('a picture keeps its shape when a panel opens while the object is measured', async () => {
   const [before, after] = await editor.page.evaluate(async () => {
     const { objectSnapshotService, cameraService, rendererService, mainService, threejsService } = Corvane.Services;
