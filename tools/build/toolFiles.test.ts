@@ -46,6 +46,7 @@ test("a tool's file and its row in the toolbar give it a command, a key, an icon
         blockReasons: [
           { text: { stringId: 'messages/animation/stopFirst' } },
           { text: { stringId: 'messages/tutorials/functionalityBlockedByTutorial' } },
+          { text: { stringId: 'messages/tutorials/toolBlockedByTutorial' } },
           { text: { stringId: 'messages/tools/selectionTooComplex' } },
           { when: 'always', text: { stringId: 'sample/never' } },
         ],

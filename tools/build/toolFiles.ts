@@ -106,6 +106,12 @@ const whileTeaching = (registry: string, id: string): Tree => ({
   text: { stringId: 'messages/tutorials/functionalityBlockedByTutorial' },
 });
 
+/** The learner would look for a selection that changes nothing. */
+const whileLearning = (registry: string, id: string): Tree => ({
+  when: `with toolsAPI do isTutorialMode() && !${registry}.Tools.${id}.isAllowedByTutorial()`,
+  text: { stringId: 'messages/tutorials/toolBlockedByTutorial' },
+});
+
 /** What a tool asks for is selected then, so its own reasons would mislead. */
 const whileTooComplex = (registry: string, id: string): Tree => ({
   when: `with toolsAPI do ${registry}.Tools.${id}.isSelectionTooComplex()`,
@@ -127,6 +133,7 @@ export function commandsOf(tool: ToolRecord): Tree[] {
     blockReasons: [
       whileRecording(registry, id),
       whileTeaching(registry, id),
+      whileLearning(registry, id),
       whileTooComplex(registry, id),
       ...Object.entries(blockReasons ?? {}).map(([when, stringId]) => ({ when, text: { stringId } })),
     ],
