@@ -1,3 +1,4 @@
+import { toPlainNumber } from '../../../shared/typedNumbers';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 import type { Tool } from '../../tools/tool';
@@ -53,7 +54,8 @@ function findScaled(object: SheetObject | undefined): ScaledObject | undefined {
 }
 
 function addRatioFields(model: Fields, canvas: Canvas, flag: string): void {
-  const apply = (ratio: string) => {
+  const apply = (typed: string) => {
+    const ratio = toPlainNumber(typed);
     const isAccepted = readRatio(ratio) !== undefined;
     model[`${flag}_scaleRatio`] = ratio;
     model[`${flag}_scaleRatioStyle`] = styleFor(isAccepted);

@@ -5,8 +5,8 @@ test('ratios and values are read strictly', () => {
   expect(['2:1', '1.5:3'].map(readRatio)).toEqual([2, 0.5]);
   for (const text of ['2', '0:1', 'x:y', '1:2:3', ':1', 'Infinity:1', '1e200:1e-200'])
     expect(readRatio(text)).toBeUndefined();
-  expect(readValue('12.5')).toBe(12.5);
-  for (const text of ['.5', '5.', '0', '', '-1', '1e999']) expect(readValue(text)).toBeUndefined();
+  expect(['12.5', '12,5'].map(readValue)).toEqual([12.5, 12.5]);
+  for (const text of ['.5', '5.', ',5', '1,000.5', '0', '', '-1', '1e999']) expect(readValue(text)).toBeUndefined();
 });
 
 test('a ratio steps by tenths, down to one tenth', () => {

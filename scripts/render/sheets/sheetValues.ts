@@ -1,3 +1,4 @@
+import { toPlainNumber } from '../../../shared/typedNumbers';
 import type { SheetSize } from './records';
 
 export const DEFAULT_SIZE: SheetSize = { width: 297, height: 210 };
@@ -29,13 +30,13 @@ export function sheetSizeOf({ width, height }: SheetSize): { name: string; orien
 }
 
 function readPositive(text: string): number | undefined {
-  const value = Number(text);
+  const value = Number(toPlainNumber(text));
   return Number.isFinite(value) && value > 0 ? value : undefined;
 }
 
 /** A typed length or angle. */
 export const readValue = (text: string): number | undefined =>
-  /^\.|\.$/.test(text.trim()) ? undefined : readPositive(text);
+  /^[.,]|[.,]$/.test(text.trim()) ? undefined : readPositive(text);
 
 /** The number that a ratio such as "2:1" stands for. */
 export function readRatio(text: string): number | undefined {
