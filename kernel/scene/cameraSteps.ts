@@ -63,11 +63,11 @@ export function zoomPerspective(
   return true;
 }
 
-/** Changes the zoom by a share of it and moves along; false when that would leave the limits. */
-export function zoomOrthographic(camera: ViewCamera, toTarget: Vector3, length: number, change: number): boolean {
+/** Changes the zoom by a share of it; the target keeps its place in the picture. False when that would leave the limits. */
+export function zoomOrthographic(camera: ViewCamera, toTarget: Vector3, change: number): boolean {
   const zoom = camera.zoom * (1 + change);
   if (zoom < SMALLEST_ZOOM * camera._workspaceSize || zoom > LARGEST_ZOOM) return false;
   camera.zoom = zoom;
-  moveCamera(camera, shift.copy(toTarget).setLength(length));
+  moveCamera(camera, shift.copy(toTarget).multiplyScalar(change / (1 + change)));
   return true;
 }

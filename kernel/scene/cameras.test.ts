@@ -77,8 +77,18 @@ test('zooming stops before the target, at ten workspaces, and at a zoom of 1000'
   expect(zoomPerspective(camera, toTarget, toTarget.length() * 0.05)).toBe(true);
   expect(camera.position.x).toBeCloseTo(665, 6);
   camera.zoom = 990;
-  expect(zoomOrthographic(camera, toTarget, 10, 0.05)).toBe(false);
+  expect(zoomOrthographic(camera, toTarget, 0.05)).toBe(false);
   expect([camera.zoom, camera._lookAt.x]).toEqual([990, expect.closeTo(-35, 6)]);
+});
+
+test.each([0.005, 0.05, 0.25, -0.2])('a parallel view zooms by %d about the point that is meant', (change) => {
+  const camera = makeCamera();
+  camera.toOrthographic();
+  const target = new Vector3(200, 0, -200);
+  const before = target.clone().project(camera);
+  expect(zoomOrthographic(camera, target.clone().sub(camera._lookAt), change)).toBe(true);
+  expect(camera.zoom).toBeCloseTo(1 + change, 9);
+  expect(target.clone().project(camera).distanceTo(before)).toBeCloseTo(0, 6);
 });
 
 test('panning moves the camera and its aim alike, less the closer it is zoomed', () => {
