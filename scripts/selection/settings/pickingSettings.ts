@@ -1,3 +1,4 @@
+import type { SceneObject } from '../../../kernel/geometry/contracts';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
 import { warn } from '../../core/texts';
@@ -38,16 +39,22 @@ const SLIDER_IDS = { segmentsAmount: 'loopSelection_segments', selectRatio: 'loo
 /** A slider that is still held writes its own value back. */
 const REWRITE_DELAY = 100;
 
+/** What the settings are for, and which of them mean anything there. */
+const describeSubject = (mode: RegionSelectionToolMode, objects: readonly SceneObject[]): string =>
+  JSON.stringify([objects.map(({ uuid }) => uuid), chooseSettings(mode.getName(), objects)]);
+
 /** The controls of one opening of the panel, kept in step with the parameters of its mode. */
 export class PickingSettings {
   readonly mode: RegionSelectionToolMode;
   readonly model: SettingsModel;
   /** Outlives the panel. */
   readonly #loop: { elements: number };
+  #subject: string;
 
   constructor(mode: RegionSelectionToolMode, loop: { elements: number }, closeCallback: () => Promise<void>) {
     this.mode = mode;
     this.#loop = loop;
+    this.#subject = describeSubject(mode, Services.threejsService.getSelectedObjects());
     mode.setParameters({ partSelection: false, loopSelection: false, ringSelection: false });
     this.model = createSettingsModel(mode.getName(), mode.getParameters(), (name) => this.#change(name), closeCallback);
   }
@@ -96,6 +103,10 @@ export class PickingSettings {
     const objects = Services.threejsService.getSelectedObjects();
     const shown = chooseSettings(this.mode.getName(), objects);
     this.forgetLoop();
+    // An undo selects the same objects anew, and the user goes on as before.
+    const subject = describeSubject(this.mode, objects);
+    if (subject === this.#subject) return;
+    this.#subject = subject;
     this.mode.onPanelClose();
     Object.assign(this.model, shown, { showPartSelection: shown.showPartSelection && objects.every(isMesh) });
     this.showParameters();

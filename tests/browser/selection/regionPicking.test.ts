@@ -192,6 +192,9 @@ test('two picks make a loop or a ring, which the panel thins out', async () => {
   await flipSetting(page, 'fullSelection');
   await clickBoth([5, 100, 5], [15, 100, 5]);
   await expectPicked({ faces: 40 });
+  await undo(page);
+  await clickBoth([5, 100, 5], [15, 100, 5]);
+  await expectPicked({ faces: 40 });
   expect(await page.getAttribute('#loopSelection_segments', 'data-slider-max')).toBe('20');
   await flipSetting(page, 'fullSelection');
   await expectPicked({ faces: 20 });
