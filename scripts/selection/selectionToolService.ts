@@ -198,13 +198,18 @@ class SettingsPanel implements SelectionToolService {
     const { eventManagerService: events, regionSelectionService: regions, tutorialModeService: player } = Services;
     const { Central, Region, Tutorial } = events;
     const subscriber = events.getSubscriber(SUBSCRIBER);
-    Central.SelectedObjectsLengthChanged.subscribe(subscriber, () => settings.followObjects());
+    const isOutdated = () => regions.getActivePickingMode() !== settings.mode;
+    // A tool may leave another mode behind without a word.
+    Central.SelectedObjectsLengthChanged.subscribe(subscriber, () => {
+      if (isOutdated()) this.#show();
+      else settings.followObjects();
+    });
     Central.RegionSelectionChanged.subscribe(subscriber, () => {
       if (region()._verticesToTransform.length === 0) settings.model.tool.loopOrRingSelected = false;
     });
     Central.PickingModeChanged.subscribe(subscriber, () => {
-      if (regions.getActivePickingMode() !== settings.mode) this.#show();
-      else if (regions.isPickingModePaused()) this.closePanel();
+      if (regions.isPickingModePaused()) this.closePanel();
+      else if (isOutdated()) this.#show();
     });
     Region.LoopSelectionFirstPick.subscribe(subscriber, () => settings.startLoop());
     Region.LoopSelectionSecondPick.subscribe(subscriber, (count, ...picks) => settings.finishLoop(count, picks));

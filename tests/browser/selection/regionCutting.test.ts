@@ -124,6 +124,18 @@ describe('the cube selection', () => {
     await expectPicked({ faces: 214 });
   });
 
+  test('the settings of picking are those of the faces that it leaves, and give way to it', async () => {
+    await setScene(page, {});
+    await chooseMode(page, 'object');
+    await page.click('#selectionCubeSettingIcon');
+    await open({});
+    await press('apply');
+    await page.getByText('Click on a face').waitFor();
+    await open({ top: 60 });
+    await page.getByText('Click on a face').waitFor({ state: 'hidden' });
+    await press('cancel');
+  });
+
   test('a drag is one stroke in any unit, and Cancel changes nothing', async () => {
     await setScene(page, {});
     await chooseMode(page, 'face');
