@@ -37,7 +37,8 @@ interface Gesture {
 }
 
 const MIDDLE_BUTTON = 2;
-const FIXED_PAN_SCALE = 500;
+/** In workspace sizes: how far a parallel view pans, whatever the distance. */
+const PARALLEL_PAN_SCALE = 500 / 700;
 /** Before a parallel camera, so that planes behind it are hit too. */
 const FAR_BEFORE = 1_000_000;
 const SMALLEST_PINCH = 1.01;
@@ -170,12 +171,11 @@ export class CameraControls {
       start: this.#positionOf(event),
       last: new Vector2(),
       mode,
-      panK: FIXED_PAN_SCALE,
+      panK: this.#panScale(),
       distance: 0,
     };
     if (event.which !== MIDDLE_BUTTON) gesture.pressedAt = { x: event.clientX, y: event.clientY };
     if (mode === 'Rotate' || mode === 'Focus') gesture.rotationCenter = this._getRotationCenter(mode === 'Focus');
-    if (mode === 'Pan' && camera.inPerspectiveMode) gesture.panK = this.#distanceToViewHit();
     if (mode === 'Zoom') gesture.zoomTo = this.#findTarget(event, this._zoomToMouse);
     this._tmp = gesture;
     if (context) this.emit('mouseDown', event, context, force);
@@ -222,7 +222,7 @@ export class CameraControls {
       start,
       last: new Vector2(),
       mode: camera._mode,
-      panK: FIXED_PAN_SCALE,
+      panK: this.#panScale(),
       distance: start.distanceTo(this.#positionOf(second)),
       zoomTo,
     };
@@ -241,8 +241,7 @@ export class CameraControls {
     if (Math.abs(pinch) > SMALLEST_PINCH) {
       this.#zoomTowards(gesture.zoomTo, 0.02 * pinch * this.#speed(), 0.01 * pinch * this.#speed());
     } else if (position.distanceTo(gesture.start) > SMALLEST_TOUCH_MOVE) {
-      const scale = this._activeCamera.inPerspectiveMode ? this.#distanceToViewHit() : FIXED_PAN_SCALE;
-      this.#panByPointer(position.x - gesture.start.x, position.y - gesture.start.y, scale);
+      this.#panByPointer(position.x - gesture.start.x, position.y - gesture.start.y, this.#panScale());
     }
     gesture.distance = distance;
     gesture.start = position;
@@ -289,6 +288,11 @@ export class CameraControls {
     const { x, y } = offsetOf(this.#uiHelper, event);
     this._activeCamera = this.#main.getViewport().getActiveCamera(x, y);
     return this._activeCamera;
+  }
+
+  #panScale(): number {
+    const { inPerspectiveMode, _workspaceSize } = this._activeCamera;
+    return inPerspectiveMode ? this.#distanceToViewHit() : PARALLEL_PAN_SCALE * _workspaceSize;
   }
 
   #panByPointer(x: number, y: number, scale: number): void {

@@ -149,6 +149,21 @@ test('the camera keeps still when locked, and its size when the projection chang
   expect((await readCamera()).zoom).toBe(1);
 });
 
+test('a parallel view pans as far in a small workspace as in a large one', async () => {
+  const panIn = async (size: number) => {
+    await editor.page.evaluate((edge) => {
+      Corvane.Services.mainService.setGridSize(edge, edge / 10);
+      Corvane.Services.cameraService.resetCamera();
+      Corvane.Services.cameraService.setCameraMode('orthographic');
+    }, size);
+    await drag('middle', [0.5, 0.5], [0.6, 0.5]);
+    return (await readCamera()).aim.map((value) => value / size);
+  };
+  const [small, usual] = [await panIn(70), await panIn(700)];
+  await editor.page.evaluate(() => Corvane.Services.cameraService.setCameraMode('perspective'));
+  expectNear(small, usual, 0.01);
+});
+
 test('a tool gets the left button, the camera keeps the middle one', async () => {
   await editor.page.evaluate(() => {
     const heard = { presses: 0, moves: 0, end: () => {} };
