@@ -22,6 +22,15 @@ const SIDES = ['front', 'back', 'left', 'right'] as const;
 const TURNS = [0, Math.PI, -Math.PI / 2, Math.PI / 2];
 const FOLDER = '~currentDeployment/img/rulers/';
 
+/** Below this size of the workspace, what lies around it shrinks along: it would hide the floor. */
+const SMALL_WORKSPACE = 300;
+
+/** Else it grows by 1 with so many millimetres of the workspace. */
+export function scaleAround(size: number, growth: number): number {
+  const full = Math.max(size, SMALL_WORKSPACE);
+  return ((5 + full / growth) * size) / full;
+}
+
 export function loadRulerPicture(name: string, onLoad?: () => void): Texture {
   const texture = TexturesLoading.loadTextureForEagerUse(hooks.resolveAddress(`${FOLDER}${name}.png`), onLoad);
   texture.minFilter = NearestFilter;
@@ -61,8 +70,8 @@ export class DirectionLabels extends Object3D {
   }
 
   update(size: number, fromOrigin?: boolean): void {
-    const ratio = size / 100;
-    const gap = 5 * (ratio + 5);
+    const labelScale = scaleAround(size, 100);
+    const gap = 5 * labelScale;
     const [front, back, left, right] = this.positions;
     const near = fromOrigin ? 0 : -size / 2;
     const middle = fromOrigin ? size / 2 : 0;
@@ -70,7 +79,7 @@ export class DirectionLabels extends Object3D {
     back.set(middle, 0, near - gap);
     left.set(near - gap, 0, middle);
     right.set(near + size + gap, 0, middle);
-    for (const scale of this.scales) scale.setScalar(5 + ratio);
+    for (const scale of this.scales) scale.setScalar(labelScale);
   }
 
   showTheme(dark: boolean): void {

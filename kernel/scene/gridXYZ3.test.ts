@@ -61,6 +61,17 @@ test('another size or step draws new lines, and the same ones leave them', () =>
   ]);
 });
 
+test.each([
+  [700, 120, 34],
+  [300, 80, 26],
+  [30, 8, 2.6],
+])('labels and rulers leave the view of a workspace of %d mm free', (size, label, strip) => {
+  const { labels, rulers } = new GridXYZ3(size, 10);
+  const { position, scale } = rulers.rulerPlanes.XZ2;
+  expect([10 * labels.scales[0].x, labels.positions[0].z]).toEqual([label, (size + label) / 2]);
+  expect([4 * scale.y, position.x]).toEqual([strip, (size + strip) / 2]);
+});
+
 test('lines fade when the camera is far away', () => {
   const grid = new GridXYZ3(700, 10);
   look(grid, 0, 0, 2000);

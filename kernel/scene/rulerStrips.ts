@@ -1,5 +1,5 @@
 import { DoubleSide, Mesh, MeshBasicMaterial, PlaneGeometry, RepeatWrapping, type Texture, Vector3 } from 'three';
-import { loadRulerPicture } from './directionLabels';
+import { loadRulerPicture, scaleAround } from './directionLabels';
 import type { PlaneName } from './planes';
 
 const { PI } = Math;
@@ -50,8 +50,9 @@ export class RulerStrips {
   /** Lays them around a workspace of that size, with the walls on their first sides. */
   place(size: number): void {
     const half = size / 2;
-    const outside = 1.02 * half + 10;
-    const below = -(0.02 * half + 10);
+    const width = scaleAround(size, STRIP_LENGTH);
+    const outside = half + 2 * width;
+    const below = -2 * width;
     const places: readonly (readonly [number, number, number])[] = [
       [0, below, -half],
       [0, 0, 0],
@@ -73,7 +74,7 @@ export class RulerStrips {
       const strip = this.rulerPlanes[ruler[0]];
       strip.rotation.set(...ruler[1]);
       strip.position.copy(this.rulerOffsets[slot]);
-      strip.scale.set(scale, 5 + scale, scale);
+      strip.scale.set(scale, width, scale);
     }
     for (const texture of [this.lightRulerTexture, this.darkRulerTexture]) {
       texture.wrapS = RepeatWrapping;
