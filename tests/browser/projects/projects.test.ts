@@ -314,6 +314,16 @@ test('changing between projects loses nothing', async () => {
     expect([await activeToolId(page), await page.evaluate(isRecording)]).toEqual(['objects', false]);
   }
   expect(await describeObjects(page)).toEqual([{ ...block, name: 'Cube' }]);
+  // Nor do lights that wait for Done: they stay with the project.
+  await page.evaluate(() => Corvane.Services.environmentService.openEnvironmentPanel());
+  await page.click('.setting-row:has([data-setting="smaaPassUsed"]) label');
+  for (const [name, isSmooth] of [
+    ['Lid', false],
+    ['Box', true],
+  ] as const) {
+    await openProject(page, name);
+    expect(await page.evaluate(() => Corvane.Services.mainService.readEnvironment().smaaPassUsed)).toBe(isSmooth);
+  }
   // What a tool holds goes to the project in which it was made.
   await page.evaluate(() => Corvane.Services.threejsService.selectAllObjects());
   await pressToolbarEntry(page, 'Modify', 'addVolume');
