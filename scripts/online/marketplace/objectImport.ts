@@ -77,8 +77,7 @@ function bringIn(
       if (meshes.length === 0) throw new Error(text('marketplace/importFailed'));
       const step = Services.undoRedoLogService.beginActionForUndo('import_MMF').captureCurrentSelection();
       const extent = await placeObjects(meshes, []);
-      await addAndSelect(meshes, added);
-      if (progress.aborting) throw false;
+      await addAndSelect(meshes, added, progress);
       fitGrid(extent, step);
       step.objectsAdded(added, true).operationCompleted();
     },

@@ -109,10 +109,10 @@ async function addMeshes(handOver: HandOver): Promise<void> {
     cancellable: false,
     completionText: 'sharing/objectLoaded',
     failureText: 'sharing/notLoaded',
-    async run() {
+    async run(progress) {
       const meshes = await readMeshes(handOver);
       const step = undoRedoLogService.beginActionForUndo('import').captureCurrentSelection();
-      await addAndSelect(meshes, added);
+      await addAndSelect(meshes, added, progress);
       threejsService.enlargeWorkspaceIfObjectsTooHuge('import', step, added);
       step.objectsAdded(added, true).operationCompleted();
     },

@@ -113,8 +113,6 @@ test('a signed-in user brings a model with all its parts into the scene', async 
   ]);
   expect(scene.every(({ isClosed }) => isClosed)).toBe(true);
   expect(await countUndoSteps(page)).toBe(steps + 1);
-  await undo(page);
-  expect(await listScene(page)).toEqual([]);
 
   await page.evaluate(() => {
     const { threejsService } = Corvane.Services;
@@ -128,8 +126,10 @@ test('a signed-in user brings a model with all its parts into the scene', async 
   });
   await cards('search').first().locator('.mmf-picture').press('Enter');
   await waitForNotice(page, 'Canceled. Nothing was changed.');
-  expect([await countUndoSteps(page), (await listScene(page)).length]).toEqual([steps, 0]);
   await waitUntilFree(page);
+  expect([await countUndoSteps(page), await listScene(page)]).toEqual([steps + 1, scene]);
+  await undo(page);
+  expect(await listScene(page)).toEqual([]);
 
   marketplace.stlFiles.clear();
   // By key: a card that was just pressed takes no second press yet.
