@@ -75,8 +75,17 @@ test('sections turn with their path and keep their thickness', () => {
   const square = ImprovedFranetFrames([at(0, 0), at(10, 0), at(10, 10), at(0, 10)], true, true);
   expect(square.distances).toEqual([0, 10, 20, 30]);
   for (const tangent of square.tangents) expect(Math.abs(tangent.x)).toBeCloseTo(Math.SQRT1_2);
-  expect(ImprovedFranetFrames([at(0, 0), at(0, 10)], false, true).binormals[0].y).toBeCloseTo(0, 9);
 });
+
+test.each([0, 1e-6, -1e-6])(
+  'on an upright path sections lie level and stand alike, also when it leans by rounding: %d',
+  (lean) => {
+    const { normals, binormals } = ImprovedFranetFrames([at(0, 0), at(lean, 10, lean)], false, true);
+    expect([normals[0].distanceTo(at(1, 0)), binormals[0].distanceTo(at(0, 0, 1))]).toEqual(
+      [0, 0].map((far) => expect.closeTo(far, 6)),
+    );
+  },
+);
 
 test('both faces of a cut edge get the same vertex', () => {
   const plane = new IntersectionPlane(false).setFromPointAndNormal(at(0, 0, 2.5), at(0, 0, 1));

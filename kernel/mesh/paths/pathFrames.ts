@@ -13,6 +13,9 @@ export interface PathFrames {
   distances: number[];
 }
 
+/** The largest slant of a way that counts as upright. */
+const UPRIGHT = 1e-4;
+
 const plane = new SketchPlane(false);
 const ray = new Ray();
 const hit = new Vector3();
@@ -59,6 +62,12 @@ function tangentAt(points: readonly Vector3[], index: number, closed: boolean): 
   return middleOf(directionTo(previous, points[index]), directionTo(points[index], next));
 }
 
+/** What is up for who looks along a way: on an upright one not the height, or it would turn by rounding errors. */
+export function findUp({ x, y, z }: Vector3): Vector3 {
+  const isUpright = Math.hypot(x, z) < UPRIGHT * Math.abs(y);
+  return isUpright ? new Vector3(0, 0, Math.sign(y)) : new Vector3(0, 1, 0);
+}
+
 /**
  * The frames along a path; with `follow` the sections turn with it, else all stand like the first. The first binormal
  * looks up, or where it is told to.
@@ -73,14 +82,15 @@ export function ImprovedFranetFrames(
   if (points.length < 2) return frames;
   const isRing = closed && points.length > 2;
   const first = tangentAt(points, 0, isRing);
-  plane.setFromPointAndNormal(points[0], first, up);
+  plane.setFromPointAndNormal(points[0], first, up ?? findUp(first));
   if (!follow || points.length === 2) {
     repeatFrame(frames, points.length, first);
     return frames;
   }
   const last = points.length - 1;
   // Square to the closing leg: axes that begin in a mitre would make the whole ring thinner.
-  if (isRing) plane.setFromPointAndNormal(points[last], directionTo(points[last], points[0]), up);
+  const closing = directionTo(points[last], points[0]);
+  if (isRing) plane.setFromPointAndNormal(points[last], closing, up ?? findUp(closing));
   let normal = plane._dx.clone();
   let binormal = plane._dy.clone();
   for (const [index, point] of points.entries()) {

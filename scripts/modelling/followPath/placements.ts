@@ -10,6 +10,7 @@ import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Mesh } from '../../../kernel/geometry/mesh';
 import { Profile } from '../../../kernel/geometry/profile';
+import { findUp } from '../../../kernel/mesh/paths/pathFrames';
 import { bakeObject, centerObject } from '../../../kernel/mesh/placement/baking';
 import { cloneMeshInSlices } from '../../../kernel/mesh/placement/placement';
 import { takeSlotArrays } from '../../../kernel/region/subsets';
@@ -73,6 +74,12 @@ function listDistances(
   return Array.from({ length: count }, (_, copy) => start + step * copy);
 }
 
+/** Turns the back of an object along a way. */
+function turnAway(object: SceneObject, way: Vector3): void {
+  object.up.copy(findUp(way));
+  object.lookAt(target.copy(object.position).sub(way));
+}
+
 async function duplicate(placement: Placement): Promise<ToolResult | undefined> {
   const { moved, paths, settings, picked, plane } = placement;
   const upright = await standUpright(moved, settings.direction, plane, picked);
@@ -90,7 +97,7 @@ async function duplicate(placement: Placement): Promise<ToolResult | undefined> 
       const { point, direction } = walk.at(distance);
       const copy = shareObject(upright);
       copy.position.copy(point);
-      if (settings.tangent) copy.lookAt(settings.pivot ? (path.centroid ?? point) : target.copy(point).sub(direction));
+      if (settings.tangent) turnAway(copy, settings.pivot ? point.clone().sub(path.centroid ?? point) : direction);
       copy.scale.setScalar(sizeAt(settings, range, distance));
       copy.updateMatrix();
       copy.updateMatrixWorld(true);

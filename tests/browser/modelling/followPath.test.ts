@@ -105,6 +105,14 @@ test('shorter paths get fewer copies, the picked point lies on the path, and a p
   await page.keyboard.press('Escape');
 });
 
+test('copies stand straight on an upright path, whichever way rounding makes it lean', async () => {
+  await start([cube], line('Path', [0, 0, 0], [2e-6, 100, 2e-6]));
+  await setSwitch(page, 'spacingEnabled', false);
+  await applyTool(page);
+  const copies = await listNew('Cube', 'Path');
+  expect(copies.map(({ size }) => size)).toEqual(copies.map(() => [10, 10, 10].map((side) => expect.closeTo(side, 5))));
+});
+
 test('more than 500 copies are refused path by path', async () => {
   const paths: Sketch = {
     name: 'Paths',
