@@ -9,6 +9,7 @@ import type {
 import { offsetOf } from '../../scene/pointer/pointerOffset';
 import { wayOf } from '../../scene/pointer/pointerWay';
 import type { RegionPickingModeName } from '../../tools/regionPickingModes';
+import { giveUpOnEscape } from '../../ui/keys/escapeFromHold';
 import { ClickPreferences } from '../clickPreferences';
 import { type Corners, hasExtent } from '../frustumSelectionService';
 import { tellPickFailure } from '../gpuSelectionService';
@@ -185,9 +186,9 @@ export abstract class SelectionGesture {
     this.#drag?.abort();
     this.#drag = new AbortController();
     this.points = [start];
-    window.addEventListener('blur', () => interactionService.callMouseOutFunctions(event), {
-      signal: this.#drag.signal,
-    });
+    const giveUp = () => interactionService.callMouseOutFunctions(event);
+    window.addEventListener('blur', giveUp, { signal: this.#drag.signal });
+    giveUpOnEscape(this.#drag.signal, giveUp);
     cameraService.setSelectionInProgressFlag(true);
     regionSelectionService.clearHighlight();
     this.clear();

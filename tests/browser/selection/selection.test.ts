@@ -68,6 +68,29 @@ test('clicks select, Shift adds, empty space clears, and undo goes back through 
   }
 });
 
+test('Escape gives up what the hand draws or drags in, and keeps the selection', async () => {
+  await click('nothing');
+  await click('left');
+  await expectSelected('left');
+  const { undo } = await page.evaluate(readState);
+  const countObjects = () => page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects().length);
+  await page.mouse.move(...places.nothing);
+  await page.mouse.down({ button: 'right' });
+  await page.mouse.move(...places.right, { steps: 3 });
+  await page.keyboard.press('Escape');
+  await page.mouse.up({ button: 'right' });
+  await page.hover('[data-group-id="3D Shapes"]');
+  await page.hover('[data-submenu-fullid$="/cube"]');
+  await page.mouse.down();
+  await page.mouse.move(...places.right, { steps: 5 });
+  await expect.poll(countObjects).toBe(3);
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  await expect.poll(countObjects).toBe(2);
+  await expectSelected('left', undo);
+  await click('nothing');
+});
+
 test('a double-click selects like a click, two clicks take the object back', async () => {
   await page.mouse.dblclick(...places.left);
   await settle(page);
