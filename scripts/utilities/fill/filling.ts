@@ -1,9 +1,9 @@
 import { labelPieces } from '../../../kernel/base/solids/shells';
-import { makeAxesExact } from '../../../kernel/drawing/drawingPlane';
 import type { Geometry, Ids, ProfileGeometry } from '../../../kernel/geometry/contracts';
 import { completeTopology, rebuildFromTopology } from '../../../kernel/geometry/drawn/completion';
 import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { endsOfEdge, isOpenEdge, readVertex } from '../../../kernel/geometry/meshElements';
+import { layPlane } from '../../../kernel/gizmos/gizmoFrame';
 import {
   triangulateProfile as fillRegionsWithGrid,
   triangulate as fillWithGrid,
@@ -38,10 +38,10 @@ export type FillSettings = {
   rotation: number;
 };
 
-/** A grid follows the axes of its plane, and must not leave it where it goes far. */
+/** A grid follows the axes of its plane: it must not leave that where it goes far, nor turn by rounding errors. */
 function groupByPlane(paths: Parameters<typeof sortCoplanarPaths>[0], geometry: Geometry | ProfileGeometry) {
   const groups = sortCoplanarPaths(paths, geometry);
-  for (const { plane } of groups) makeAxesExact(plane);
+  for (const { plane } of groups) layPlane(plane, plane._center, plane._normal);
   return groups;
 }
 

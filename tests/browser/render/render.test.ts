@@ -95,7 +95,7 @@ async function paintBallRed(): Promise<void> {
 
 const isRed = ([red, green]: ArrayLike<number> & Iterable<number>) => red > 3 * green && red > 60;
 
-test('the preview shows what the view shows, also upright and from above; a camera move sends one update and no file', async () => {
+test('the preview shows what the view shows, also upright, from above and parallel; a camera move sends one update and no file', async () => {
   await page.setViewportSize({ width: 1000, height: 900 });
   onTestFinished(() => page.setViewportSize({ width: 1440, height: 900 }));
   await hands.open();
@@ -106,6 +106,13 @@ test('the preview shows what the view shows, also upright and from above; a came
   await hands.settle(() => page.keyboard.press('5'));
   expect(requests.filter((route) => /update|file|create/.test(route))).toEqual(['/update/scene']);
   expect(isRed(await hands.readPreview(ball))).toBe(true);
+  onTestFinished(() => page.evaluate(() => Corvane.Services.cameraService.setCameraMode('perspective')));
+  await hands.settle(() => page.keyboard.press('p'));
+  await hands.settle(() => page.keyboard.press('1'));
+  await hands.settle(async () => {
+    for (let press = 0; press < 8; press++) await page.keyboard.press('+');
+  });
+  expect(isRed(await hands.readPreview([ball[0] + 35, ball[1], ball[2]]))).toBe(true);
 
   await hands.press('Camera');
   await hands.settle(
