@@ -39,7 +39,9 @@ function toPointer(name: MouseName, event: TouchEvent, detail: number): PointerL
   };
 }
 
-function importDroppedFiles(event: DragEvent): void {
+function importDroppedFiles({ dataTransfer }: DragEvent): void {
+  // Pictures and texts of a page can be dropped, too.
+  if (!dataTransfer?.files.length) return;
   const { toolsAPI, notificationsManager, localizationService } = Services;
   if (toolsAPI.complexTransform.chosen()) {
     const toolName = toolsAPI.activeTool()?.getName() ?? '';
@@ -48,9 +50,7 @@ function importDroppedFiles(event: DragEvent): void {
     );
     return;
   }
-  const items = event.dataTransfer?.items;
-  if (!items) return;
-  const files = event.dataTransfer.files;
+  const { files, items } = dataTransfer;
   void Services.importExportService.import(undefined, files).then(() => items.clear());
 }
 
