@@ -95,6 +95,9 @@ test('saved objects go into a folder, to the cloud and back into the scene as on
   expect({ ...copy, uuid: original.uuid }).toEqual(original);
   await undo(page);
   expect(await readGrid()).toMatchObject({ size: 700 });
+  await page.dragAndDrop('.saved-object-picture', '#corvane-canvas');
+  await expect.poll(() => countUndoSteps(page)).toBe(2);
+  await undo(page);
 
   await page.evaluate(() => Corvane.Services.threejsService.deselectAllObjects());
   await page.click('.saved-object-picture');
