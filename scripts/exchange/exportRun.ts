@@ -1,7 +1,7 @@
 import type { SceneObject } from '../../kernel/geometry/contracts';
 import { storeText } from '../core/localStore';
 import { Services } from '../core/services';
-import { reasonOf, text } from '../core/texts';
+import { reasonOf, text, warn } from '../core/texts';
 import { mayHandOutObjects } from '../selection/selectionQuestions';
 import { isTutorialAtWork } from '../tools/tutorialGate';
 import type { FormatChoice, ListedObject } from '../ui/dialogs/dialogsHelper';
@@ -71,7 +71,9 @@ export async function chooseAndExport(): Promise<void> {
       isRemembered = isChecked;
     },
   })) as ExportRequest | false | undefined;
-  if (request) await runExport(request, isRemembered);
+  if (!request) return;
+  if (candidates.length > 0 && request.objectsUuid.length === 0) warn('messages/select1ObjectOrMore');
+  else await runExport(request, isRemembered);
 }
 
 export async function exportSelected(format: string): Promise<void> {
