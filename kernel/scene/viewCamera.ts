@@ -112,6 +112,12 @@ export class ViewCamera extends Camera {
     if (distance > 0) this.zoom = (DISTANCE_PER_SIZE * this._workspaceSize) / distance;
   }
 
+  /** How much larger things at the aim point are than perspective shows them from the same place. */
+  get magnification(): number {
+    if (this.inPerspectiveMode) return 1;
+    return (this.zoom * this.position.distanceTo(this._lookAt)) / (DISTANCE_PER_SIZE * this._workspaceSize) || 1;
+  }
+
   updateProjectionMatrix(): void {
     const { cameraP, cameraO } = this;
     const halfHeight = HALF_HEIGHT_PER_SIZE * this._workspaceSize;

@@ -1,4 +1,5 @@
 import { MathUtils } from 'three';
+import type { ViewCamera } from '../../kernel/scene/viewCamera';
 import { Services } from '../core/services';
 import { encodePng, makeCanvas } from './canvases';
 import { toColorText } from './colorTexts';
@@ -15,19 +16,17 @@ export interface ViewSurroundings {
   readonly props: RenderPanelProps;
 }
 
-/** The editor's angle spans the view's height, the renderer's its shorter side. */
-function findFieldOfView({ camera_fov, preview_width, preview_height }: RenderPanelProps): number {
-  if (preview_width >= preview_height) return camera_fov;
-  const halfHeight = Math.tan(MathUtils.degToRad(camera_fov / 2));
-  return 2 * MathUtils.radToDeg(Math.atan((halfHeight * preview_width) / preview_height));
+/** The editor's angle spans the view's height, the renderer's its shorter side. A parallel view zooms from its place. */
+function findFieldOfView({ camera_fov, preview_width, preview_height }: RenderPanelProps, camera: ViewCamera): number {
+  const share = Math.min(1, preview_width / preview_height || 1) / camera.magnification;
+  if (share === 1) return camera_fov;
+  return 2 * MathUtils.radToDeg(Math.atan(Math.tan(MathUtils.degToRad(camera_fov / 2)) * share));
 }
 
-export const makeSceneInput = (props: RenderPanelProps, screenwindow = WHOLE_VIEW): RenderSceneInput => ({
-  ...props,
-  camera: Services.cameraService.getCamera(),
-  camera_fov: findFieldOfView(props),
-  screenwindow,
-});
+export function makeSceneInput(props: RenderPanelProps, screenwindow = WHOLE_VIEW): RenderSceneInput {
+  const camera = Services.cameraService.getCamera();
+  return { ...props, camera, camera_fov: findFieldOfView(props, camera), screenwindow };
+}
 
 export function writeFilmText(props: RenderPanelProps, film_width: number, film_height: number, halt: number): string {
   const grid_size = Services.mainService.getGridSize();
