@@ -164,6 +164,12 @@ test('blocks that are drawn side by side become one solid without walls inside',
   expect(solid && solidOf(solid)).toMatchObject({ closed: true, volume: expect.closeTo(375_000, 2) });
 });
 
+test('a grid runs along the axes, also on a sketch that is level but for rounding', async () => {
+  const corners = square(50).map(([x, y, z], at): Point => [x, at === 0 ? y + 1e-6 : y, z]);
+  const filled = await fillSketch(makeProfile(corners, ring(4)), false, { ...settings, mode: 'gridBased' }, progress);
+  expect(filled?.getFaceAmount()).toBe(25);
+});
+
 test('a region with lines that end in it, and beside it, is filled with a grid', async () => {
   const ends: [number, number, number][] = [5, -5].flatMap(
     (z) =>
