@@ -62,6 +62,14 @@ test.each([
   expect(swept.getPolygonAmount()).toBe(path.closedPath ? 48 : 12 + 4);
 });
 
+test('a section that is level but for rounding is not turned', () => {
+  const corners = square(10, -5).map(([x, y, z], at): Point => [x, at === 0 ? y + 1e-6 : y, z - 5]);
+  const swept = new ExtrudeGeometry(makeProfile(corners, ring(4)), STRAIGHT, 0, 100, 0, 0, true, true, true);
+  expect([...swept.getVertices()].filter((_, at) => at % 3 !== 1).map((side) => Math.abs(side))).toEqual(
+    new Array(16).fill(expect.closeTo(5, 5)),
+  );
+});
+
 test('the kept first ring is the section to the bit, and each cap is one polygon', async () => {
   const corners = square(10.1, -5.05);
   const path = pathOf([

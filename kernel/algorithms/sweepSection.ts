@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { EPSILON } from '../base/constants';
 import type { ProfileGeometry } from '../geometry/contracts';
 import { IntersectionPlane } from '../geometry/intersectionPlane';
+import { layPlane } from '../gizmos/gizmoFrame';
 import { checkPointsOrientation } from '../mesh/orientation';
 import { nameCorners } from '../profile/fill/regionFaces';
 import { type IndexTriple, type Point2, triangulateLoops } from '../profile/fill/triangulate';
@@ -35,13 +36,10 @@ function listContours(profile: ProfileGeometry): PathObject[] {
 const middleOf = (points: readonly Vector3[]): Vector3 =>
   points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length);
 
-function findPlane(points: readonly Vector3[], normal: Vector3 | null | undefined): IntersectionPlane {
-  const plane = new IntersectionPlane(false);
-  const centroid = middleOf(points);
-  if (normal) return plane.setFromPointAndNormal(centroid, normal);
+function fitPlane(plane: IntersectionPlane, centroid: Vector3, points: readonly Vector3[]): void {
   if (points.length > 2) {
     plane.setFromNeighborPoints(centroid, points);
-    return plane;
+    return;
   }
   const isUpright =
     Math.abs(
@@ -51,7 +49,16 @@ function findPlane(points: readonly Vector3[], normal: Vector3 | null | undefine
         .normalize().y,
     ) >
     1 - EPSILON;
-  return plane.setFromPointAndNormal(centroid, isUpright ? new Vector3(0, 0, 1) : new Vector3(0, 1, 0));
+  plane.setFromPointAndNormal(centroid, isUpright ? new Vector3(0, 0, 1) : new Vector3(0, 1, 0));
+}
+
+/** Rounding errors in a level section must not turn it. */
+function findPlane(points: readonly Vector3[], normal: Vector3 | null | undefined): IntersectionPlane {
+  const plane = new IntersectionPlane(false);
+  const centroid = middleOf(points);
+  if (!normal) fitPlane(plane, centroid, points);
+  layPlane(plane, centroid, normal ?? plane._normal);
+  return plane;
 }
 
 /**
