@@ -102,6 +102,9 @@ export function RestoreDefaultsButton({ onClick }: { onClick(): void }) {
   );
 }
 
+/** By how many pixels the pointer may move in a click. */
+const CLICK_TREMBLE = 5;
+
 /** Switched on, it takes the point of the scene under the next click; any click switches it off. */
 export function MagnetButton({ onPick }: { onPick(point: Vector3): void }) {
   const [isOn, setOn] = useState(false);
@@ -113,9 +116,21 @@ export function MagnetButton({ onPick }: { onPick(point: Vector3): void }) {
   });
   useEffect(() => {
     if (!isOn) return;
-    const listener = (event: MouseEvent) => pick(event);
-    window.addEventListener('click', listener, true);
-    return () => window.removeEventListener('click', listener, true);
+    const listeners = new AbortController();
+    const options = { capture: true, signal: listeners.signal };
+    let press = { clientX: 0, clientY: 0 };
+    const hasMoved = ({ clientX, clientY }: MouseEvent) =>
+      Math.hypot(clientX - press.clientX, clientY - press.clientY) > CLICK_TREMBLE;
+    window.addEventListener(
+      'pointerdown',
+      (event) => {
+        press = event;
+      },
+      options,
+    );
+    // Whoever turns the view is still on the way to the point.
+    window.addEventListener('click', (event) => hasMoved(event) || pick(event), options);
+    return () => listeners.abort();
   }, [isOn]);
   const className = `render-magnet ${isOn ? 'active' : 'allow-hotkeys'}`;
   return (
