@@ -132,6 +132,15 @@ test('an object that is stored with a turn inflates on the side of the handle', 
   expect(max.x).toBeGreaterThan(26);
 });
 
+test('corners that face the handle only by a rounding error stay', () => {
+  const { geometry } = column;
+  const before = [...geometry.getVertices()];
+  geometry.getAverageVertexNormal().set(0, 0, 0);
+  for (let corner = 0; corner < 8; corner++) geometry.getVertexNormals().set([1e-17, 1, 0], corner * 3);
+  apply('inflate', [10, 0, 0], [1, 0, 0]);
+  expect([...geometry.getVertices()]).toEqual(near(before));
+});
+
 test('along drawn axes inflating goes where the upward one points', () => {
   controller.setMode('inflate', selection.objects);
   turnAxes(controller, new Vector3(-1, 0, 0));

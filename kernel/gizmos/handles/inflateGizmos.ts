@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import { EPSILON } from '../../base/constants';
 import { inWorld, type MovePoint, moveGroups, moveObjects, moveRegion } from '../drag/movePoints';
 import type { Transformations } from '../transformations';
 import { type AvailableAxes, HandleSet } from './handleSet';
@@ -73,7 +74,7 @@ export class InflateGizmos extends HandleSet {
         radius,
         facing,
         ignoresNormals: this.#isSquare(_parameters._avgVertexNormals[index], facing),
-        toWay: (given) => void this.#lead(given, way).setLength(length),
+        toWay: (given) => void this.#lead(given, way).setLength(given.length() < EPSILON ? 0 : length),
       });
       return inWorld(_parameters._matrices[index], move);
     });
@@ -134,7 +135,8 @@ export class InflateGizmos extends HandleSet {
   }
 
   #isSquare(average: Vector3, facing: Vector3): boolean {
-    return !this._symmetry && facing.lengthSq() > 0 && average.lengthSq() > 0 && average.dot(facing) === 0;
+    if (this._symmetry || facing.lengthSq() === 0 || average.length() < EPSILON) return false;
+    return Math.abs(average.dot(facing)) < EPSILON;
   }
 
   #measureRadius(index: number, ids?: readonly number[], center = this._transformations._origin): number {
@@ -148,7 +150,7 @@ export class InflateGizmos extends HandleSet {
     return Math.sqrt(farthest);
   }
 
-  /** Points of sketches have no side of their own: they follow the handle. */
+  /** Points of sketches have no side of their own: they follow the handle. A normal is never level to the last bit. */
   #pushPoints(index: number, isSketch: boolean, { center, radius, facing, ignoresNormals, toWay }: Push): MovePoint {
     const normals = this._transformations._parameters._vertexNormals[index];
     return (point, vertex) => {
@@ -156,7 +158,7 @@ export class InflateGizmos extends HandleSet {
       if (share >= 1) return;
       if (isSketch) normal.copy(facing);
       else normal.fromArray(normals, vertex * 3);
-      if (!this._symmetry && normal.dot(facing) < 0) return;
+      if (!this._symmetry && normal.dot(facing) < -EPSILON) return;
       if (ignoresNormals) normal.copy(facing);
       toWay(normal);
       point.add(push.copy(normal).multiplyScalar(falloff(share)));
