@@ -210,6 +210,17 @@ test('parts turn about the place where the gizmo was put, wherever their object 
   expect([box.min.y, box.max.y]).toEqual(near([100, 200]));
 });
 
+test('parts that share corners are back at the start when their ring is', async () => {
+  column.geometry = await makeQuadCube({ size: 100, parts: [0, 1, 0, 0, 0, 0] });
+  column.geometry._groupIndex = 1;
+  const before = [...column.geometry.getVertices()];
+  controller.setMode('rotate', selection.objects);
+  controller._rotationTransformation._individualTransformation = true;
+  controller.storeParameters(selection.objects, 'rotate');
+  for (const angle of [0.5, 1, 0]) controller._rotationTransformation.applyDelta(new Vector3(0, angle, 0));
+  expect([...column.geometry.getVertices()]).toEqual(near(before));
+});
+
 test.each([
   ['scale', 20, 140],
   ['flatten', -20, 60],

@@ -1,4 +1,4 @@
-import { Euler, MathUtils, Matrix4, Quaternion, Vector3 } from 'three';
+import { Euler, MathUtils, Quaternion, Vector3 } from 'three';
 import { type MovePoint, moveGroups, moveRegion } from '../drag/movePoints';
 import { nearestTurn, RingGizmos } from '../drag/ringDrag';
 import type { Transformations } from '../transformations';
@@ -9,7 +9,6 @@ const delta = new Vector3();
 const turn = new Quaternion();
 const part = new Quaternion();
 const angles = new Euler();
-const matrix = new Matrix4();
 
 /** Turns the selection. */
 export class RotationGizmos extends RingGizmos {
@@ -44,7 +43,7 @@ export class RotationGizmos extends RingGizmos {
     if (!Number.isFinite(total.x + total.y + total.z)) return;
     const step = new Vector3().subVectors(total, _parameters._tdelta);
     _parameters._tdelta.copy(total);
-    if (this._individualTransformation) this.applyToRegionIndividual(step);
+    if (this._individualTransformation) this.applyToRegionIndividual(total, step);
     else if (controller.getSelectionMode() === 'object') this.applyToMesh(total);
     else this.applyToRegion(step);
   }
@@ -79,14 +78,15 @@ export class RotationGizmos extends RingGizmos {
     _regionParameters._normal.applyQuaternion(turn).normalize();
   }
 
-  applyToRegionIndividual(step: Vector3): void {
+  /** From the start each time: a corner that two parts share would go astray with every step. */
+  applyToRegionIndividual(total: Vector3, step: Vector3): void {
     const controller = this._transformations;
-    turn.setFromRotationMatrix(matrix.makeRotationFromEuler(angles.setFromVector3(step)));
-    moveGroups(controller, 'current', ({ origin }) => (point) => {
+    turn.setFromEuler(angles.setFromVector3(total));
+    moveGroups(controller, 'start', ({ origin }) => (point) => {
       point.sub(origin).applyQuaternion(turn).add(origin);
     });
     if (controller.getSelectionMode() === 'region')
-      controller._regionParameters._normal.applyQuaternion(turn).normalize();
+      controller._regionParameters._normal.applyEuler(angles.setFromVector3(step)).normalize();
   }
 
   /** Steps are counted clockwise from where the ring was taken, whichever way it was turned. */
