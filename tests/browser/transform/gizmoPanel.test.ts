@@ -122,6 +122,13 @@ test('a gizmo that was placed by hand goes back to its place after a dynamic ori
   await expectState({ gizmo: [50, 100, 50] });
 });
 
+test('a click just beside a corner of the outline places the gizmo on that corner', async () => {
+  await open('Rotate');
+  await page.click('[name="pickOrigin"]');
+  await clickPlace([-51, 100, 51]);
+  await expectState({ gizmo: [-50, 100, 50] });
+});
+
 test('the gizmo still waits for its place after a number was typed', async () => {
   await open('Move');
   await page.click('[name="pickOrigin"]');
