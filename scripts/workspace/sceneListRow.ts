@@ -251,6 +251,8 @@ export class SceneListRow {
     this.name = name;
     this.oldName = name;
     eventManagerService.objectTransformationCompleted();
+    // By names, the row has another place now.
+    eventManagerService.resetScenePagination();
   }
 
   readonly onDoubleclick = async (): Promise<void> => {
