@@ -37,6 +37,7 @@ test.each([
   ['a line along y', [origin, at(0, 1, 0), at(0, 2, 0)], [1, 0, 0], true],
   ['a line with equal parts', [origin, at(1, 1, 1), at(2, 2, 2)], [0, 1, 0], true],
   ['a square above the reference point', [at(0, 0, 5), at(1, 0, 5), at(1, 1, 5), at(0, 1, 5)], [0, 0, -1], true],
+  ['what is level but for rounding', [at(-50, -1e-6, -40), at(50, 0, -40), at(-50, 0, 40)], [0, 1, 0], true],
 ])('fits a plane through %s', (_, points, normal, fitted) => {
   const plane = new IntersectionPlane(false);
   expect(plane.setFromNeighborPoints(origin, points)).toBe(fitted);
