@@ -254,7 +254,7 @@ Services.addFactory('mainService', [
       getUsualEnvironment: () => structuredClone(usualEnvironment),
       applyEnvironment(environment, keep) {
         writeEnvironment(service, environment, usualEnvironment, true);
-        if (keep) graph.helpers.appliedEnvironment = structuredClone(environment);
+        if (keep) graph.helpers.appliedEnvironment = readEnvironment(service);
       },
       async resetGridSettings() {
         const settings = panelSettings.restorePanelSettings('gridSettings') as GridSettings;

@@ -16,6 +16,8 @@ export interface EnvironmentSettings {
     intensities: number[];
     positions: [x: number, y: number, z: number][];
     sceneLightsDocked: boolean;
+    /** Of docked lights, how they stand: a quaternion. */
+    turn?: number[];
   };
   ambientLight: LightRecord;
   vignettePassUsed: boolean;
@@ -42,6 +44,7 @@ const listLights = (scene: Scene): DirectionalLight[] =>
 export function readEnvironment(scene: Scene): EnvironmentSettings {
   const lights = listLights(scene);
   const helpers = scene.getSceneHelpers();
+  const turn = scene.getSceneDefaultLights().quaternion.toArray();
   const ambient = scene.getAmbientLight();
   const { lightColor, lightIntensity } = scene.getVignettePass().uniforms;
   return {
@@ -50,6 +53,7 @@ export function readEnvironment(scene: Scene): EnvironmentSettings {
       intensities: lights.map(({ intensity }) => intensity),
       positions: lights.map(({ position: { x, y, z } }) => [x, y, z]),
       sceneLightsDocked: helpers.sceneLightsDocked,
+      ...(helpers.sceneLightsDocked && { turn }),
     },
     ambientLight: { color: ambient.color.getHexString(), intensity: ambient.intensity },
     vignettePassUsed: helpers.vignettePassUsed,
@@ -88,6 +92,8 @@ export function writeEnvironment(
     light.position.fromArray(positions[place].map((value, axis) => readNumber(position?.[axis], value)));
   }
   scene.setSceneLightsDocked(record.lights?.sceneLightsDocked ?? fallback.lights.sceneLightsDocked);
+  const { turn } = record.lights ?? {};
+  if (turn?.length === 4 && turn.every(Number.isFinite)) scene.getSceneDefaultLights().quaternion.fromArray(turn);
   const ambient = readLight(record.ambientLight, fallback.ambientLight);
   scene.getAmbientLight().color.set(ambient.color);
   scene.getAmbientLight().intensity = ambient.intensity;

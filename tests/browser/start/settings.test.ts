@@ -185,14 +185,23 @@ test('defaults that are tried and refused leave what the user keeps, and the flo
   await page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects()[0]?.position.setX(0));
 });
 
-test('an editor whose workspace keeps a vignette starts with it', async () => {
+test('an editor whose workspace keeps a vignette, and lights in their place, starts with them', async () => {
   const read = () =>
     page.evaluate(() => {
       const { mainService } = Corvane.Services;
-      return { hasVignette: mainService.readEnvironment().vignettePassUsed, step: mainService.getGridStep() };
+      const { vignettePassUsed, lights } = mainService.readEnvironment();
+      return { hasVignette: vignettePassUsed, turn: lights.turn, step: mainService.getGridStep() };
     });
+  await page.evaluate(() => {
+    const { cameraService, mainService } = Corvane.Services;
+    for (const view of mainService.getViewport().views.keys()) cameraService.focusOnSide('back', view);
+  });
+  const readTurn = () =>
+    page.evaluate(() => Corvane.Services.mainService.getSceneDefaultLights().quaternion.toArray().map(Math.round));
+  await expect.poll(readTurn).toEqual([0, 1, 0, 0]);
   await page.evaluate(() => Corvane.Services.environmentService.openEnvironmentPanel());
   await page.click('[data-setting="vignettePassUsed"] label');
+  await page.click('[data-setting="sceneLightsDocked"] label');
   await page.click('.environment-settings [name="apply"]');
   await page.locator('.environment-settings').waitFor({ state: 'hidden' });
   await openWorkspace();
@@ -203,6 +212,7 @@ test('an editor whose workspace keeps a vignette starts with it', async () => {
   expect(applied.hasVignette).toBe(true);
   await reload();
   expect(await read()).toEqual(applied);
+  expect(await readTurn()).toEqual([0, 1, 0, 0]);
 });
 
 test('the lights are placed by the axes and in the unit of the workspace, also when these change meanwhile', async () => {
