@@ -25,8 +25,9 @@ function openDrawing(): FreehandDrawing {
   target.addShapes([...rectangle2({ x: 100, y: 100 }, { x: 150, y: 150 })], { plane: floor });
   const collectUndoRedoSnapshot = () => ({ ...target.pack(), tutorialData: null });
   const nothing = () => {};
+  const clipOutlines = (outlines: unknown) => outlines;
   const rest = { parameters: {}, _planesArray: [floor], add: nothing, block: nothing, unblock: nothing };
-  return { target, collectUndoRedoSnapshot, ...rest } as never;
+  return { target, collectUndoRedoSnapshot, clipOutlines, ...rest } as never;
 }
 
 const countPaths = ({ target }: FreehandDrawing) => target.sheets.reduce((sum, { paths }) => sum + paths.length, 0);

@@ -193,7 +193,7 @@ export class FlatShapeDrop {
     const [moveX, moveY] = [x, y].map((value) => Math.round(value * PATH_SCALE));
     if (outline && outline.length > 0) {
       const moved = outline.map((path) => path.map(({ X, Y }) => ({ X: X + moveX, Y: Y + moveY })));
-      drawing.target.addShapes(moved, to);
+      drawing.target.addShapes(drawing.clipOutlines(moved, plane), to);
     }
     if (sketch) {
       const points = sketch.getVertices().map((vertex) => {

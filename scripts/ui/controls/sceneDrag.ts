@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
+import { SketchPlane } from '../../../kernel/drawing/drawingPlane';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
-import { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
+import type { IntersectionPlane } from '../../../kernel/geometry/intersectionPlane';
 import { Services } from '../../core/services';
 import { changeScene } from '../../core/turns';
 import { giveUpOnEscape } from '../keys/escapeFromHold';
@@ -37,11 +38,11 @@ function makePlaneKey({ _constant, _normal }: IntersectionPlane): string {
 }
 
 function copyPlane(plane: IntersectionPlane): IntersectionPlane {
-  return new IntersectionPlane(false).setFromPointAndNormal(plane._center, plane._normal);
+  return new SketchPlane(false).setFromPointAndNormal(plane._center, plane._normal);
 }
 
 function getFloor(): IntersectionPlane {
-  return new IntersectionPlane(false).setFromPointAndNormal(new Vector3(), new Vector3(0, 1, 0));
+  return new SketchPlane(false).setFromPointAndNormal(new Vector3(), new Vector3(0, 1, 0));
 }
 
 /** One drag from its press in a panel to its end: a drop in the view or the panel, or anything else, which adds nothing. */

@@ -6,6 +6,7 @@ import { aimAt, chooseFreehandTool, chooseWay, openFreehand, readDrawing, showPl
 import { applyTool, flipSetting, panelButton, startAfresh, typeSetting } from '../../modellingHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { checkSolids, clickPoint, dragThrough, settle, type WorldPoint } from '../../pickingHands';
+import { dropShape } from '../../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -213,6 +214,25 @@ test('a drawing that begins with Enter lies on the plane that shows', async () =
   await applyTool(page);
   const [{ min, max }] = await checkSolids(page);
   expect(max.map((value, axis) => value - min[axis])).toEqual([60, 40, 20]);
+});
+
+test('a shape that is dropped on a plane lies exactly in it, and ends with it', async () => {
+  await openFreehand(page);
+  await dropShape(page, 'cube');
+  await showPlanes(page, 'Back / Front');
+  await dropShape(page, 'cube', [100, 30, 0]);
+  await applyTool(page);
+  const heights = await page.evaluate(() => {
+    const { threejsService } = Corvane.Services;
+    return threejsService.getAllRealObjects().map((object) => {
+      const { min, max } = threejsService.getObjectsContainerBox([object]);
+      return [min.y, max.y].map((height) => Math.round(height * 1000) / 1000 + 0);
+    });
+  });
+  expect(heights).toEqual([
+    [0, 20],
+    [0, 80],
+  ]);
 });
 
 test('a shape that is let go before its outline is there lands as one step, whatever is dragged meanwhile', async () => {
