@@ -29,6 +29,20 @@ test('a copy after an undo takes a name of its own', () => {
   expect(registry.planes.slice(3).map(({ _name }) => _name)).toEqual(['B/T_1', 'B/T_2', 'B/T_1 (1)']);
 });
 
+test('planes that every sketch begins with can be removed, and brought back', () => {
+  const registry = new PlaneRegistry();
+  registry.reset();
+  const readNames = () => registry.planes.map(({ _name, _isVisible }) => [_name, _isVisible]);
+  const atFirst = readNames();
+  registry.addCopy(1);
+  registry.planes.splice(0, 2);
+  registry.bringBackDefaults();
+  expect(readNames()).toEqual([['Left / Right', false], ['B/F_1', true], ['Bottom / Top', false], atFirst[1]]);
+  registry.planes.length = 0;
+  registry.bringBackDefaults();
+  expect(readNames()).toEqual(atFirst);
+});
+
 test('planes that are restored keep the order in which they came to show', () => {
   const registry = new PlaneRegistry();
   registry.reset();

@@ -54,11 +54,17 @@ export class PlaneRegistry {
   /** Leaves the three default planes, of which the floor shows. */
   reset(): void {
     this.#customPlanes = 0;
-    this.planes.splice(
-      0,
-      this.planes.length,
-      ...DEFAULT_PLANES.map(([type, name]) => makePlane(type, name, true, type === 'xz', this.#makeId())),
-    );
+    this.planes.length = 0;
+    this.bringBackDefaults();
+  }
+
+  /** Those that were removed can be shown again; the floor shows when nothing else does. */
+  bringBackDefaults(): void {
+    const needsFloor = !this.isAnyVisible();
+    for (const [type, name] of DEFAULT_PLANES) {
+      if (this.planes.some(({ _isDefaultPlane, _type }) => _isDefaultPlane && _type === type)) continue;
+      this.planes.push(makePlane(type, name, true, needsFloor && type === 'xz', this.#makeId()));
+    }
   }
 
   /** Those shown last come first. */

@@ -16,6 +16,7 @@ import { warn } from '../../core/texts';
 import { changeScene } from '../../core/turns';
 import type { UndoRedoOperation } from '../../history/undoRedoOperation';
 import { tellFailure } from '../../tools/longWork';
+import { isTutorialAtWork } from '../../tools/tutorialGate';
 import type { TutorialSnapshot } from '../../tutorials/tutorialRecordService';
 import type { PlaneRegistry } from '../planeRegistry';
 import { createDrawingHost } from './drawingHost';
@@ -65,6 +66,8 @@ export class SketchEngine {
   constructor(private readonly registry: PlaneRegistry) {}
 
   start(parameters: DrawingParameters, snap: DrawingSnapSettings, symmetry: DrawingSymmetrySettings): void {
+    // Steps of a lesson count the planes.
+    if (!isTutorialAtWork()) this.registry.bringBackDefaults();
     this.drawing ??= this.#create();
     const { drawing } = this;
     this.updateDefaultColor();
