@@ -93,6 +93,7 @@ Services.behaviorsManager.registerBehavior('mostUsedPanel', {
     const refresh = () => tools.refresh();
     events.Central.SelectedObjectsLengthChanged.subscribe(refresh, subscriber);
     events.Central.AnimationsAmountChanged.subscribe(refresh, subscriber);
+    events.Central.CurrentSceneChanged.subscribe(refresh, subscriber);
     events.Tutorial.TutorialPlayingStatusChanged.subscribe(refresh, subscriber);
   },
 });

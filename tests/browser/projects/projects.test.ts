@@ -333,6 +333,21 @@ test('changing between projects loses nothing', async () => {
   expect(await namesOf(page)).toEqual([]);
   await openProject(page, 'Box');
   expect((await listScene(page)).map(({ vertices }) => vertices)).toEqual([16]);
+  // A film is at hand as soon as its project is open.
+  await pressToolbarEntry(page, 'Animation', 'recordAnimation');
+  await page.evaluate((uuid) => {
+    const { coloringService, threejsService } = Corvane.Services;
+    threejsService.selectObject(uuid);
+    coloringService.storeInitialState(true);
+    coloringService.setSelectionColor('#ff0000');
+    return coloringService.finalizeColorChanges('#ff0000');
+  }, uuid);
+  await pressToolbarEntry(page, 'Animation', 'stopRecordingAnimation');
+  await pressToolbarEntry(page, 'Animation', 'playAnimation');
+  await page.click('.btn-auto-focus:visible');
+  await page.click('#animationTimeline [name="finalize"]');
+  for (const name of ['Lid', 'Box']) await openProject(page, name);
+  await page.waitForSelector('.most-used-tools [aria-label="Play Animation"]:not(.disabled)');
 
   await page.route(/\/api\/editor\/content\/personal\/project\/get\//, (route) => route.fulfill({ status: 500 }));
   await page.evaluate(() => globalThis.Corvane.Services.saveScenesManagerService.openUIAtSidebar());
