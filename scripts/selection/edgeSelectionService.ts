@@ -174,7 +174,6 @@ const loops = new LoopPicker<SceneObject>({
 
 function beginPick(object: SceneObject): void {
   loops.turnTo(object);
-  loops.forgetWays();
   marks.clearHighlight();
 }
 

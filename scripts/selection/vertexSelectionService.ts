@@ -181,7 +181,6 @@ const loops = new LoopPicker<SceneObject>({
 async function loopSelectionPick(object: SceneObject, vertex: number): Promise<void> {
   const { geometry } = object;
   loops.turnTo(object);
-  loops.forgetWays();
   loops.pick(object, vertex, (first) =>
     geometry.isMesh() ? undefined : findSketchVertexLoop(geometry, first, vertex),
   );

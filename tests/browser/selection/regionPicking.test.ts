@@ -193,6 +193,9 @@ test('two picks make a loop or a ring, which the panel thins out', async () => {
   await clickBoth([5, 100, 5], [15, 100, 5]);
   await expectPicked({ faces: 40 });
   await undo(page);
+  await flipSetting(page, 'fullSelection');
+  await expectPicked({});
+  await flipSetting(page, 'fullSelection');
   await clickBoth([5, 100, 5], [15, 100, 5]);
   await expectPicked({ faces: 40 });
   expect(await page.getAttribute('#loopSelection_segments', 'data-slider-max')).toBe('20');
@@ -204,6 +207,11 @@ test('two picks make a loop or a ring, which the panel thins out', async () => {
   await page.getByText('Click on an edge').waitFor();
   await flipSetting(page, 'loopSelection');
   await clickBoth([5, 100, 1], [15, 100, 1]);
+  await expectPicked({ edges: 40 });
+  await clickPoint(page, [-15, 100, 1]);
+  await flipSetting(page, 'fullSelection');
+  await expectPicked({ edges: 20 });
+  await flipSetting(page, 'fullSelection');
   await expectPicked({ edges: 40 });
   await clickBoth([-15, 100, 1], [25, 100, 1]);
   await expectPicked({ edges: 5 });
