@@ -141,8 +141,9 @@ export class PickingSettings {
       if (validated !== false) continue;
       const shown = this.#read(name, value);
       const isPattern = PATTERN.includes(name) && name !== 'segmentBased';
-      this.set(name, asShown(name, shown));
-      if (isPattern) this.#changeLoop();
+      const take = () => this.set(name, asShown(name, shown));
+      if (isPattern) this.#changeLoop(take);
+      else take();
       player.validateParameters({ [name]: shown });
     }
   }
@@ -192,14 +193,21 @@ export class PickingSettings {
   }
 
   #apply(name: ParameterName, value: ParameterValue): void {
-    this.set(name, value);
-    if (name === 'segmentsAmount') this.#limitRatio();
+    const take = () => {
+      this.set(name, value);
+      if (name === 'segmentsAmount') this.#limitRatio();
+    };
+    if (PATTERN.includes(name)) this.#changeLoop(take);
+    else take();
     if (name === 'loopSelection' || name === 'ringSelection') this.forgetLoop();
-    if (PATTERN.includes(name)) this.#changeLoop();
   }
 
-  #changeLoop(): void {
-    changeSelection('selectionUpdate', () => this.renewLoop());
+  /** While a tutorial is recorded, an undo brings back the settings from before the change too. */
+  #changeLoop(change: () => void): void {
+    changeSelection('selectionUpdate', () => {
+      change();
+      this.renewLoop();
+    });
   }
 
   #record(name: ParameterName, value: ParameterValue, before: ParameterValue): void {

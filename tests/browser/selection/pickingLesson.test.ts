@@ -36,6 +36,9 @@ test('a lesson teaches a drag-copy, the cube selection and a loop', async () => 
     await clickPoint(page, [150, 80, 50]);
     await clickPoint(page, [200, 80, 0]);
     await expect.poll(() => countPicked(page)).toEqual({ faces: 4 });
+    await press('[data-setting="fullSelection"] span > label');
+    await page.keyboard.press('Control+z');
+    await page.locator('[data-setting="step"]').waitFor({ state: 'hidden' });
     await press('#selectionCubeEdge');
     await press('.selection-settings button[name="selectLoose"]');
     await page.keyboard.press('Control+d');
