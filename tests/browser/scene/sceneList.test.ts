@@ -64,6 +64,9 @@ test('the list orders, finds and counts the objects', async () => {
   await page.getByText('No object is found by these words').waitFor();
   await page.locator('.scene-list-header .crv-icon-search').click();
   await expect.poll(readNames).toHaveLength(3);
+  await page.locator('.scene-list-header .crv-icon-search').click();
+  expect(await page.locator('.scene-list-search input').inputValue()).toBe('');
+  await page.locator('.scene-list-header .crv-icon-search').click();
 });
 
 test('the picture of a row follows the look of its object', async () => {
