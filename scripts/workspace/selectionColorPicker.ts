@@ -164,6 +164,7 @@ class SelectionLook {
       await inTurn(() => this.#changeOpacity(Number(typed)));
       // It may have failed, or have been left out.
       this.refreshOpacity();
+      Services.objectSnapshotsCache.onChange();
     };
     this.#section.addEventListener('slider:stop', (event) => changeOpacity(readTold(event, 'value')));
     this.#section.querySelector('#selection-opacity')?.addEventListener('change', (event) => {
