@@ -20,13 +20,13 @@ declare module '../../core/services' {
 const SUBSCRIBER = 'services/sceneTreeService';
 
 const ROW_BUTTONS = `
-<i class="tree-button" rv-unless="item.type | eq 'scene'" rv-class-crv-icon-eye-open="item.visible" rv-class-crv-icon-eye-closed="item.visible | not" rv-data-id="item.id" rv-tooltip="'tools/sceneTree/visibility' | localized" rv-on-click="item.toggleVisibility"></i>
-<i class="tree-button" rv-unless="item.type | eq 'scene'" rv-class-crv-icon-locked="item.locked" rv-class-crv-icon-lock="item.locked | not" rv-data-id="item.id" rv-tooltip="'tools/sceneTree/lock' | localized" rv-on-click="item.toggleLock"></i>
-<i class="tree-button crv-icon-object-isolate" rv-unless="item.type | eq 'scene'" rv-data-id="item.id" rv-tooltip="'tools/sceneTree/isolate' | localized" rv-on-click="item.toggleIsolate"></i>`;
+<button type="button" class="tree-button allow-hotkeys" rv-unless="item.type | eq 'scene'" rv-data-id="item.id" rv-tooltip="'tools/sceneTree/visibility' | localized" rv-aria-label="'tools/sceneTree/visibility' | localized" rv-on-click="item.toggleVisibility"><i rv-class-crv-icon-eye-open="item.visible" rv-class-crv-icon-eye-closed="item.visible | not"></i></button>
+<button type="button" class="tree-button allow-hotkeys" rv-unless="item.type | eq 'scene'" rv-data-id="item.id" rv-tooltip="'tools/sceneTree/lock' | localized" rv-aria-label="'tools/sceneTree/lock' | localized" rv-on-click="item.toggleLock"><i rv-class-crv-icon-locked="item.locked" rv-class-crv-icon-lock="item.locked | not"></i></button>
+<button type="button" class="tree-button allow-hotkeys" rv-unless="item.type | eq 'scene'" rv-data-id="item.id" rv-tooltip="'tools/sceneTree/isolate' | localized" rv-aria-label="'tools/sceneTree/isolate' | localized" rv-on-click="item.toggleIsolate"><i class="crv-icon-object-isolate"></i></button>`;
 
 const TREE_ITEM = `
 <div class="tree-row" rv-class-tree-row-hidden="item.visible | eq false">
-  <i class="tree-folder" rv-class-tree-folder-empty="item.hasItems | not" rv-class-crv-icon-group-folder="item.open" rv-class-crv-icon-group-folder-white="item.open | not" rv-data-id="item.id" rv-on-click="item.toggleOpen"></i>
+  <button type="button" class="tree-folder allow-hotkeys" rv-class-tree-folder-empty="item.hasItems | not" rv-data-id="item.id" rv-aria-label="item.name" rv-aria-expanded="item.open | pick 'true' 'false'" rv-on-click="item.toggleOpen"><i rv-class-crv-icon-group-folder="item.open" rv-class-crv-icon-group-folder-white="item.open | not"></i></button>
   <label class="tree-check corvane-checkbox" rv-unless="item.type | eq 'scene'"><input type="checkbox" class="allow-hotkeys" rv-data-id="item.id" rv-checked="item.selected" rv-on-change="item.toggleSelection"><span class="checkbox-control"></span></label>
   <span class="tree-name" rv-unless="item.changeName">{item.name}</span>
   <span class="tree-name" rv-if="item.changeName" rv-data-id="item.id" rv-editable-text="item.name" rv-on-change="item.changeName"></span>

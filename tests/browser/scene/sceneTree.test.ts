@@ -71,6 +71,21 @@ test('a tick leaves the keys to the editor, but for the space bar', async () => 
   expect(await readMesh()).toMatchObject({ selected: true });
 });
 
+test('without a pointer the rows open and close, and their buttons act', async () => {
+  const { page } = editor;
+  await row('mesh_1').locator('input[type=checkbox]').focus();
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('Enter');
+  await row('Lid').waitFor({ state: 'detached' });
+  await page.keyboard.press('Enter');
+  await row('Lid').waitFor();
+  for (let step = 0; step < 2; step++) await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  expect(await readMesh()).toMatchObject({ visible: false });
+  await page.keyboard.press('Control+z');
+  await expect.poll(readMesh).toMatchObject({ visible: true, selected: true });
+});
+
 test('a new name can be undone', async () => {
   await row('mesh_1').locator('.tree-name').click();
   await editor.page.keyboard.type('Base');
