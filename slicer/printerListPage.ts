@@ -28,6 +28,8 @@ function filterTiles(): void {
     return pattern?.test(name) || words.every((word) => readWords(name).join('').includes(word));
   };
   const matches = tiles.filter(isMatch);
+  // An open bracket is the beginning of a pattern.
+  if (!pattern && matches.length === 0) return;
   const shown = matches.length > 0 ? matches : tiles.filter((tile) => nameOf(tile) === GENERAL_PRINTER);
   for (const tile of tiles) tile.hidden = !shown.includes(tile);
   if (noMatch) noMatch.hidden = matches.length > 0;

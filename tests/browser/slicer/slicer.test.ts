@@ -450,8 +450,10 @@ test('a file that is opened while a hand-off is awaited stays, and so does the h
 test('the profile editor makes a printer, saves it, opens it again and tries it', async () => {
   await slicer.open(cubeFile());
   await page.goto(`${address}slicer/fdm/printers.html`);
-  await page.getByLabel('Search printers').fill('ender3 pro');
-  expect(await page.locator('.grid .module:visible .name').allTextContents()).toEqual(['Creality Ender-3 Pro']);
+  for (const typed of ['ender3 pro', 'ender3 pro (']) {
+    await page.getByLabel('Search printers').fill(typed);
+    expect(await page.locator('.grid .module:visible .name').allTextContents()).toEqual(['Creality Ender-3 Pro']);
+  }
   await page.getByRole('link', { name: 'Profile editor' }).click();
   await slicer.button('Copy profile ▿').click();
   await page.getByLabel('Printer', { exact: true }).selectOption(PRINTER);
