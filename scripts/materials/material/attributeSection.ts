@@ -2,7 +2,7 @@ import { normalizeHex } from '../../ui/widgets/colors';
 import { ATTRIBUTES, type Attribute, type AttributeName, type AttributeValue } from './attributes';
 import type { EditedMaterials } from './editedMaterials';
 import type { MaterialGate } from './materialGate';
-import { createRow, type Handler, limitsOf, type Row, readColorChange, toNumber } from './panelRows';
+import { createRow, type Handler, isColorKept, limitsOf, type Row, readColorChange, toNumber } from './panelRows';
 
 /** Values that show only while a switch is on. */
 const SWITCHES: Partial<Record<AttributeName, AttributeName>> = {
@@ -34,7 +34,8 @@ function createAttributeRow(attribute: Attribute, materials: EditedMaterials, ga
   if (picker) {
     const commit: Handler = (event) => {
       materials.assign(attribute, take(event.value));
-      gate.finishColor(picker, readColorChange(event), true);
+      const change = readColorChange(event);
+      if (!isColorKept(change)) gate.finishColor(picker, change, true);
     };
     // Not under the attribute's name: to tutorials, "color" is the code field inside the picker.
     return createRow({ kind: 'color', name: picker.id, buttonId: picker.id, read, preview, commit }, name);

@@ -214,6 +214,8 @@ export class LightSection {
   }
 
   #createColorRow(): Row {
+    /** While another colour is tried: each lamp may have had one of its own. */
+    let before: LightSectionState | undefined;
     const apply: Handler = ({ value }) => {
       this.values.spotLightColor = normalizeHex(String(value)) ?? this.values.spotLightColor;
       this.setLightSourceColor();
@@ -223,10 +225,20 @@ export class LightSection {
       name: 'spotLightColor',
       buttonId: PICKER.id,
       read: () => ({ value: this.values.spotLightColor, isShown: this.values.isLightSource }),
-      preview: (event) => event.value !== this.values.spotLightColor && apply(event),
+      preview: (event) => {
+        if (event.value === this.values.spotLightColor) return;
+        before ??= this.capture();
+        if (event.value !== before.shown.spotLightColor) return apply(event);
+        this.restore(before);
+        before = undefined;
+      },
       commit: (event) => {
+        const { objects } = before ?? this.capture();
+        before = undefined;
         apply(event);
-        this.#gate.finishColor(PICKER, readColorChange(event));
+        const isNew = ({ lightSource, lightSourceColor }: LightState) =>
+          lightSource && lightSourceColor !== this.values.spotLightColor;
+        if (objects.some(isNew)) this.#gate.finishColor(PICKER, readColorChange(event));
       },
     });
   }

@@ -5,7 +5,7 @@ import { isTutorialPlaying, isTutorialRecorded, performGated } from '../../tools
 import type { ParameterValues } from '../../tutorials/tutorialModeService';
 import type { ParameterLabels } from '../../tutorials/tutorialRecordService';
 import type { Picker } from './attributes';
-import type { ColorChange } from './panelRows';
+import { type ColorChange, isColorKept } from './panelRows';
 
 export const CATEGORY = 'editObject';
 /** A slider that is still held writes its own value once more. */
@@ -116,8 +116,7 @@ export class MaterialGate {
 
   /** Tutorials don't gate colours; a recording notes the picker and how the colour was chosen. */
   finishColor({ id, label, description }: Picker, change: ColorChange | undefined, flashes = false): void {
-    if (change && change.color === change.oldestColor) return;
-    if (isTutorialRecorded() && change?.colorChangeData) {
+    if (isTutorialRecorded() && change?.colorChangeData && !isColorKept(change)) {
       const { tutorialRecordService: recorder } = Services;
       recorder.recordPressToolButton(id, label, description, CATEGORY);
       recorder.recordColorChange(change.colorChangeData, this.tool.id, this.tool.getName(), description, id);

@@ -78,6 +78,10 @@ export function toNumber(given: unknown, [min, max]: Range, present: number): nu
 export const readColorChange = ({ target }: Told): ColorChange | undefined =>
   target instanceof Element ? findState<ColorChange>(target, 'context') : undefined;
 
+/** Saved as it was when the picker was opened. */
+export const isColorKept = (change: ColorChange | undefined): boolean =>
+  change !== undefined && change.color === change.oldestColor;
+
 /** The id that a tile or its remove button carries. */
 export const readTileId = ({ target }: Told, dataKey: string): string | undefined =>
   target instanceof Element ? target.closest<HTMLElement>(`[data-${dataKey}]`)?.dataset[dataKey] : undefined;

@@ -535,7 +535,7 @@ test('a lamp lights and casts shadows, follows its target, and goes and comes wi
   expect(await brightness()).toBe(lit);
 });
 
-test('undo on the light page gives each object its own lamp back', async () => {
+test('on the light page Undo, and Cancel of a colour, give each object its own lamp back', async () => {
   await setScene(page, {}, { at: BESIDE });
   await page.evaluate(() => {
     const { materialService, threejsService } = Corvane.Services;
@@ -553,6 +553,15 @@ test('undo on the light page gives each object its own lamp back', async () => {
     );
   await openMaterialTool(page);
   await choose(page, 'settings', 'Light');
+  await page.click('#colorpickerlightcolor');
+  await page.locator('.color-picker:visible input').first().fill('#0000ff');
+  await expect.poll(readLamps).toEqual(['#0000ff', '#0000ff']);
+  await page.locator('.color-picker:visible button', { hasText: 'Cancel' }).click();
+  expect(await readLamps()).toEqual(['#ff0000', '#00ff00']);
+  await pickColor(page, '#ff0000', 'light');
+  expect(await readLamps()).toEqual(['#ff0000', '#ff0000']);
+  await step('undo');
+  expect(await readLamps()).toEqual(['#ff0000', '#00ff00']);
   await page.locator('button[data-button-id="lightResetDefaults"]:visible').click();
   expect(await readLamps()).toEqual([false, '#00ff00']);
   await step('undo');
