@@ -40,6 +40,9 @@ const STEP_LIMITS = { min: 1, max: 1500, decimals: 1, isLength: true, inchDecima
 export class SketchSettings extends HeldSettings<SketchValues> {
   constructor() {
     super(DEFAULTS, { anglePrecision: { min: 1, max: 360, unit: '°' } });
+    // Steps of lessons call them so on every surface, and the panel lights what bears the name.
+    Object.assign(this.fields.onObjectSnapToActiveProfile, { name: 'snapToActiveProfile' });
+    Object.assign(this.fields.onObjectSnapToObjects, { name: 'snapToObjects' });
   }
 
   /** Lengths show in the units of the workspace. */

@@ -1,7 +1,8 @@
 import { Services } from '../../core/services';
 import type { Tool } from '../../tools/tool';
 import { skipNotification } from '../../tools/toolEnumerations';
-import { followTutorial, type TutorialFollower } from '../../tools/tutorialSettings';
+import { isTutorialPlaying } from '../../tools/tutorialGate';
+import { followTutorial, isAwaited, readExpected, type TutorialFollower } from '../../tools/tutorialSettings';
 import type { ExpectedParameters, ParameterValues } from '../../tutorials/tutorialModeService';
 import type { TutorialSnapshot } from '../../tutorials/tutorialRecordService';
 import { arePlanesAwaited } from '../planeSection';
@@ -85,6 +86,9 @@ export class SketchTutorial {
   }
 
   changed(): void {
+    // On the other surface, points snap to other things: that is no change of the user's.
+    const isMoved = this.sketch.surface !== this.#recorded.drawingMode;
+    if (isMoved && (!isTutorialPlaying() || isAwaited(readExpected(), 'drawingMode'))) this.#follower.accept();
     if (!this.#follower.check()) return;
     const { tutorialRecordService: recorder } = Services;
     const values = this.#read();
@@ -92,8 +96,9 @@ export class SketchTutorial {
       const snapshot = recorder.getUndoRedoData(true, true);
       const countSteps = () => recorder.getActiveTutorial()?.getStepAmount();
       const steps = countSteps();
-      const isPrecise = PRECISION.some((name) => values[name] !== this.#recorded[name]);
-      const change = [values, this.#recorded, LABELS, false, isPrecise ? 'Precision Settings' : undefined] as const;
+      const before = isMoved ? { ...values, drawingMode: this.#recorded.drawingMode } : this.#recorded;
+      const isPrecise = PRECISION.some((name) => values[name] !== before[name]);
+      const change = [values, before, LABELS, false, isPrecise ? 'Precision Settings' : undefined] as const;
       recorder.recordToolParameterChange(this.tool.id, this.tool.getName(), CATEGORY, ...change);
       if (countSteps() !== steps) this.#makeUndoable(snapshot);
     }
@@ -119,10 +124,11 @@ export class SketchTutorial {
     const { settings, surface, isDrawOnObjectAtive } = this.sketch;
     const parameters = FOLLOWED.filter((name) => this.tool.hasParameter(name));
     return {
+      // What follows is given back on this surface.
+      drawingMode: surface,
       ...Object.fromEntries(parameters.map((name) => [name, this.tool.getParameter(name)])),
       ...settings.collectSnapSettings(isDrawOnObjectAtive),
       ...settings.collectSymmetrySettings(),
-      drawingMode: surface,
       font: Services.drawingService.getLastUsedFont(false),
     };
   }
@@ -147,8 +153,8 @@ export class SketchTutorial {
     if (panel.isTutorialPlaying) Services.drawingService.openAwaitedLabels();
     const awaits = (name: string) => expected[name]?.validated === false;
     const flags = panel.blockedByTutorialsFeatures;
-    for (const [name, field] of Object.entries({ ...panel.parameters, ...panel.settings })) {
-      if (field) Object.assign(field, { disabledByTutorial: flags[name] ?? false });
+    for (const field of Object.values({ ...panel.parameters, ...panel.settings })) {
+      if (field) Object.assign(field, { disabledByTutorial: flags[field.name] ?? false });
     }
     if (PRECISION.some(awaits)) panel.open('precision');
     else if (panel.isTutorialPlaying && arePlanesAwaited(expected)) panel.open('planes');

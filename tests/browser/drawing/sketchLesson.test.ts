@@ -90,12 +90,17 @@ test('a lesson teaches to copy, name, move, remove and span a plane, and to draw
     await chooseSketchMode(page, 'lineDrawing');
     await page.click('.sketch-panel button[name="Objects"]');
     await waitForRest(page);
+    await openSketchSection(page, 'precision');
+    await page.locator('[data-setting="snapToActiveProfile"]:visible span > label').click();
+    await waitForRest(page);
     await draw(page, [20, 100, 20], [30, 60, 50]);
     await waitForRest(page);
     await page.keyboard.press('Escape');
     await waitForRest(page);
     await chooseSketchMode(page, 'textDrawing');
     await draw(page, [-40, 100, 30], [-10, 70, 50]);
+    await waitForRest(page);
+    await page.click('.sketch-panel button[name="Planes"]');
     await waitForRest(page);
   });
 });
