@@ -222,8 +222,8 @@ Services.addFactory('referenceImageService', [
         const shown = listImages(references());
         for (const image of shown) if (!pictures.includes(image)) remove(image);
         for (const image of pictures) {
-          if (!shown.includes(image)) store(image._data);
           references().images.add(image);
+          if (!shown.includes(image)) store(image._data);
         }
         references().updateImagesIndices();
         showAll();

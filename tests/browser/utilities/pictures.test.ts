@@ -49,6 +49,13 @@ const readPictures = () =>
     }),
   );
 
+const countStoredPictures = () =>
+  page.evaluate(async () => {
+    const { defaultStorageService: storage, sceneService } = Corvane.Services;
+    const project = await storage.loadProjectMetadataByToken(sceneService.getCurrentSceneToken(), true);
+    return Object.keys(project?.gridSettings?.referenceImages ?? {}).length;
+  });
+
 /** Within what two pixels are worth. */
 const near = (value: number) => expect.closeTo(value, -0.5);
 
@@ -108,11 +115,16 @@ test('a picture beside the middle of the floor covers it from every side', async
 });
 
 test('a lesson with a picture is recorded, and plays by hand and by itself', async () => {
+  await page.evaluate(() => Corvane.Services.sceneService.newBlankScene('Lesson', { gridSize: 700, gridStep: 50 }));
   await startRecording(page);
   await chooseFromMenu(page, '/view/referenceImage');
   await addPicture();
   await page.click(`${ROW} [name="lock"]`);
   await addPicture();
+  await undo(page);
+  await expect.poll(countStoredPictures).toBe(1);
+  await page.evaluate(() => Corvane.Services.undoRedoService.redo());
+  await expect.poll(countStoredPictures).toBe(2);
   await undo(page);
   await expect.poll(() => page.locator(ROW).count()).toBe(1);
   await lookFrom(page, [300, 900, 500], [0, 0, 0]);
