@@ -1,6 +1,7 @@
 import { isPlainRecord } from '../core/plainData';
 import { Services } from '../core/services';
 import type { Tool } from '../tools/tool';
+import { usabilitySignals } from '../ui/toolbars/toolbarsManager';
 import { rankTools } from './toolRanking';
 
 const PANEL = 'mostUsedPanel';
@@ -90,10 +91,6 @@ Services.behaviorsManager.registerBehavior('mostUsedPanel', {
       tools.refresh();
       lastCounted = tool;
     }, subscriber);
-    const refresh = () => tools.refresh();
-    events.Central.SelectedObjectsLengthChanged.subscribe(refresh, subscriber);
-    events.Central.AnimationsAmountChanged.subscribe(refresh, subscriber);
-    events.Central.CurrentSceneChanged.subscribe(refresh, subscriber);
-    events.Tutorial.TutorialPlayingStatusChanged.subscribe(refresh, subscriber);
+    for (const signal of usabilitySignals(events)) signal.subscribe(() => tools.refresh(), subscriber);
   },
 });

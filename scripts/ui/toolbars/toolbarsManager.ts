@@ -1,3 +1,4 @@
+import type { EventManagerService } from '../../core/eventManagerService';
 import { Services } from '../../core/services';
 import '../flagsManager';
 import { publishService } from '../publishService';
@@ -37,6 +38,17 @@ function findGroups(definition: ToolbarDefinition): readonly ToolbarGroupDefinit
   return definition;
 }
 
+/** After each of these, as after a change of the tool, others may be usable than before. */
+export const usabilitySignals = ({ Central, Tutorial }: EventManagerService) => [
+  Central.AnimationsAmountChanged,
+  Central.CurrentSceneChanged,
+  Central.RegionSelectionChanged,
+  Central.SelectedObjectsLengthChanged,
+  Tutorial.TutorialActiveStepChanged,
+  Tutorial.TutorialPlayingStatusChanged,
+  Tutorial.TutorialRecordingStatusChanged,
+];
+
 Services.addFactory('toolbarsManager', [
   'eventManagerService',
   'flagsManager',
@@ -51,15 +63,8 @@ Services.addFactory('toolbarsManager', [
         strip.classList.toggle('highlight-bar', isHighlighted);
       }
     };
-    for (const signal of [
-      events.ApplicationTools.StateChanged,
-      events.Central.CurrentSceneChanged,
-      events.Central.RegionSelectionChanged,
-      events.Central.SelectedObjectsLengthChanged,
-      events.GUI.HotkeysConfurationUpdated,
-      events.Tutorial.TutorialActiveStepChanged,
-      events.Tutorial.TutorialRecordingStatusChanged,
-    ]) {
+    const { ApplicationTools, GUI } = events;
+    for (const signal of [ApplicationTools.StateChanged, GUI.HotkeysConfurationUpdated, ...usabilitySignals(events)]) {
       signal.subscribe(refreshAll, SUBSCRIBER);
     }
     flags.addFlag('toolbarDragInProgress', false);

@@ -7,7 +7,7 @@ import { openMaterialTool, showMaps, tile } from '../../materialHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { groupAndHideSecond } from '../../pickingHands';
 import { RenderHands } from '../../renderToolHands';
-import { openPanel } from '../../tutorialHands';
+import { openPanel, startRecording } from '../../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -463,4 +463,13 @@ test('the hidden part of a group is not rendered', async () => {
   await hands.reaches('done');
   // The other part, and the ground.
   expect(requests.filter((route) => route.endsWith('.ply'))).toHaveLength(2);
+});
+
+test('while a lesson is recorded, the render is not offered among the tools at hand', async () => {
+  await hands.open();
+  await hands.end();
+  const button = page.locator('.most-used-tools [aria-label="Photo-realistic Render"]');
+  await button.and(page.locator(':not(.disabled)')).waitFor();
+  await startRecording(page);
+  await button.and(page.locator('.disabled')).waitFor();
 });
