@@ -30,7 +30,8 @@ class ControlPointDrag {
     press: PointerLike,
   ) {
     const look = lookDirection();
-    const normal = Math.abs(look.dot(session.view)) < EDGE_ON ? look : session.view;
+    const { _normal } = point.transformationObject.plane;
+    const normal = Math.abs(look.dot(_normal)) < EDGE_ON ? look : _normal;
     dragPlane.setFromPointAndNormal(point.getWorldPosition(new Vector3()), normal);
     dragPlane.updatePlaneMesh(2 * Services.mainService.getGridSize());
     this.#letGo = holdPointer(press);

@@ -96,8 +96,12 @@ function checkStl({ buffer }: Uint8Array) {
   );
 }
 
-async function tickTop(): Promise<void> {
+async function fitPlanes(): Promise<void> {
   if (!(await inPanel('[data-setting=planeFinding] input').isChecked())) await turnOn('planeFinding');
+}
+
+async function tickTop(): Promise<void> {
+  await fitPlanes();
   await inPanel('.corvane-checkbox').click();
 }
 
@@ -241,11 +245,15 @@ test('lines of a sketch are picked in the view, straightened, bent and dragged t
 
   await inPanel('#selectAllOpened').click();
   await turnOn('connectSimilar');
+  await lookFrom(page, [200, 300, 260], [0, 0, 0]);
+  await fitPlanes();
   await choose('line');
   await pull((await readPaths()).handles[0], [-15, 0, -20]);
   await page.mouse.up();
-  const [first, second] = (await readPaths()).paths.map(lengthOf);
+  const { paths } = await readPaths();
+  const [first, second] = paths.map(lengthOf);
   expect([first !== 30, second]).toEqual([true, expect.closeTo(first)]);
+  expect(paths.flat().filter(([, height]) => Math.abs(height) > 0.01)).toEqual([]);
 
   await page.evaluate(() =>
     document.body.insertAdjacentHTML('beforeend', '<input type="checkbox" id="other" checked hidden>'),
