@@ -1,6 +1,7 @@
 import { THREEkv } from '../../../kernel/base/namespace';
 import { mapRegionLists, type RegionListName } from '../../../kernel/tutorial/regionLists';
 import type { TutorialUndoSnapshot } from '../../../kernel/tutorial/tutorial';
+import { delay } from '../../core/delay';
 import { Services } from '../../core/services';
 import { pipelines } from '../../core/simpleEvent';
 import type { FacePickingKind } from '../../selection/regionSelectionService';
@@ -46,6 +47,7 @@ type RestoredTool =
 const SOURCE = 'Tutorial Recording';
 /** Most restores are over before a dialog could be read. */
 const QUIET_TIME = 150;
+const CLOSING_PAUSE = 50;
 
 const asSet = (ids: readonly (string | number)[]) => Object.fromEntries(ids.map((id) => [id, true]));
 const asText = (value: object | null | undefined) => (value ? JSON.stringify(value) : null);
@@ -107,6 +109,11 @@ function restorePicking({ lastPickingModeName: mode, materialPolygonFaceMode: fa
   const { regionSelectionService: regions } = Services;
   if (mode && mode !== regions.getActivePickingModeName()) regions.trySetPickingMode(mode, true);
   if (faces !== regions.getActiveMaterialPolygonFaceMode()) regions.setActiveMaterialPolygonFaceMode(faces);
+}
+
+/** No tool can open while the panel of the last one closes. */
+async function waitForClosingPanel(): Promise<void> {
+  while (Services.panelsManager.isToolSidebarClosing()) await delay(CLOSING_PAUSE);
 }
 
 async function restoreSettings(name: RestoredTool, stored: string | null): Promise<void> {
@@ -175,8 +182,10 @@ function restoreTransformation({ transformationParameters: stored }: TutorialSna
 async function restore(snapshot: TutorialSnapshot): Promise<void> {
   restoreRecorder(snapshot);
   restorePicking(snapshot);
+  await waitForClosingPanel();
   await restoreSettings('drawingToolsService', snapshot.drawingParameters);
   await restoreSettings('measurementsToolService', snapshot.measurementsParameters);
+  await waitForClosingPanel();
   await restoreTool(snapshot);
   restoreView(snapshot);
   await restorePanels(snapshot);

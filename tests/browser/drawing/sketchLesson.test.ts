@@ -177,6 +177,21 @@ test('an undo that opens the sketch again for a lesson can be redone', async () 
   await finishRecording(page);
 });
 
+test('a sketch that an undo closes for a lesson opens again with a quick redo', async () => {
+  const { page } = editor;
+  await startRecording(page);
+  await dropShape(page, 'cube');
+  await openSketch(page);
+  await waitForRest(page);
+  const steps = await countUndoSteps(page);
+  await undo(page);
+  await page.keyboard.press('Control+y');
+  await expect.poll(() => countUndoSteps(page)).toBe(steps);
+  await waitForRest(page);
+  expect(await page.evaluate(() => Corvane.Services.drawingToolsService.isActive())).toBe(true);
+  await finishRecording(page);
+});
+
 test('an undo of "On objects" lets the author draw on planes again', async () => {
   const { page } = editor;
   await startRecording(page);
