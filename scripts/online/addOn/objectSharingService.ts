@@ -2,7 +2,9 @@ import { BufferAttribute, BufferGeometry, Mesh as LibraryMesh, Matrix4, MeshPhon
 import { isRecord } from '../../../kernel/base/isRecord';
 import { NUMBER_ARRAYS, type NumberArray } from '../../../kernel/base/numberArrays';
 import type { SceneObject } from '../../../kernel/geometry/contracts';
+import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
+import { drawMaterialColors } from '../../edit/drawnColors';
 import { toKernelMesh } from '../../exchange/importedObjects';
 
 interface Block {
@@ -40,7 +42,10 @@ const describe = (values: NumberArray): Block => ({
   byteLength: values.byteLength,
 });
 
-function serialize({ geometry, matrix }: SceneObject): SharedMeshPackage {
+function serialize(object: SceneObject): SharedMeshPackage {
+  const { geometry, matrix } = object;
+  // What is being painted has its colours there already.
+  if (isMesh(object) && !object.material[0].vertexColors) drawMaterialColors(object);
   const attributes = Object.entries(geometry.attributes).map(([key, attribute]) => ({
     key,
     itemSize: attribute.itemSize,

@@ -35,6 +35,7 @@ const readObjects = (from: Page) =>
       name: object.name,
       matrix: object.matrixWorld.toArray().map((value) => Math.round(value * 1000) / 1000),
       vertices: [...object.geometry.getVertices()],
+      color: 'getMaterialColors' in object && [...object.getMaterialColors().subarray(0, 3)],
     })),
   );
 
@@ -209,7 +210,7 @@ test('files that are handed over wait for a tool that the user goes on with, and
 
 test('an add-on is connected once, and what it shows can be dragged into the scene and edited', async () => {
   await startAfresh(page);
-  await addSolids(page, { ...boxSolid([0, 0, 0], [60, 20, 40]), name: 'Box' });
+  await addSolids(page, { ...boxSolid([0, 0, 0], [60, 20, 40]), name: 'Box', color: [0.8, 0.2, 0.1] });
   const connections = await page.evaluate(async () => {
     const calls: string[] = [];
     let share: Record<string, (...values: unknown[]) => void> = {};
@@ -243,5 +244,5 @@ test('an add-on is connected once, and what it shows can be dragged into the sce
   await dragTo(page, [200, 0, 100]);
   await expect.poll(async () => (await readObjects(page)).length).toBe(2);
   const [original, copy] = await readObjects(page);
-  expect(copy.vertices.length).toBe(original.vertices.length);
+  expect([copy.vertices.length, copy.color]).toEqual([original.vertices.length, original.color]);
 });
