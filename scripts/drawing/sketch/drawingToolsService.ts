@@ -61,6 +61,8 @@ export class SketchTool implements ToolImplementation {
     // Whoever draws a text at once is not to find an empty catalogue.
     if (tool.hasParameter('isText')) await Services.fontStore.init();
     const { drawingService, eventManagerService: events } = Services;
+    // Splines only lie on planes, and the search for tools starts them from anywhere.
+    if (tool.id === 'splineDrawing') this.surface = 'Planes';
     this.surroundings.enter();
     tool.setParameter('erase', false, skipNotification);
     this.settings.refreshUnits();

@@ -205,7 +205,7 @@ export class SketchPanel extends DrawingPanel<SketchValues> {
   }
 
   #describeMode(tool: Tool): ModeButton {
-    const isBlocked = tool.id === 'splineDrawing' && this.isOnObjects;
+    const isBlocked = tool.id === 'splineDrawing' && this.isOnObjects && !isToolAwaited(tool.id);
     const click = (event?: UIEvent) => {
       if (isSecondClick(event)) return;
       if (isBlocked) warn('messages/3dSketch/splineDrawingBlocked');

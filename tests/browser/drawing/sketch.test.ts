@@ -277,6 +277,16 @@ test('a double click on a mode starts it, and another click pauses it', async ()
   await panelButton(page, 'resume').waitFor();
 });
 
+test('a spline that is started from the search leaves the objects for the planes', async () => {
+  const { page } = editor;
+  await openSketch(page);
+  await page.click('.sketch-panel button[name="Objects"]');
+  await page.locator('#helpSearchFeatures').fill('spline');
+  await page.locator('#searchResult .mainItem', { hasText: 'Spline' }).first().click();
+  await page.locator('.sketch-panel button[name="splineDrawing"].active').waitFor();
+  await page.locator('.sketch-panel button[name="Planes"].active').waitFor();
+});
+
 test('a typed rectangle with a circle in it becomes a plate with a hole', async () => {
   const { page } = editor;
   await openSketch(page, 'rectangleDrawing');
