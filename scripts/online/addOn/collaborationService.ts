@@ -1,4 +1,5 @@
 import { isRecord } from '../../../kernel/base/isRecord';
+import { isMesh } from '../../../kernel/geometry/isMesh';
 import { Services } from '../../core/services';
 import { THUMBNAIL } from '../../ui/dialogs/objectPictures';
 import type { SharedMeshPackage } from './objectSharingService';
@@ -35,7 +36,7 @@ const operations = {
   updateDnDImageScope: (id: string, values: object) => Services.dndImageService.update(id, values),
   serializeObject(uuid: string, callback: (shared: SharedMeshPackage | null) => void): void {
     const object = Services.threejsService.getObjectByUUID(uuid);
-    callback(object ? Services.objectSharingService.serialize(object) : null);
+    callback(object && isMesh(object) ? Services.objectSharingService.serialize(object) : null);
   },
   takeObjectSnapshot(uuid: string, callback: (picture: string | null) => void): void {
     const object = Services.threejsService.getObjectByUUID(uuid);

@@ -1,8 +1,7 @@
 import { BufferAttribute, BufferGeometry, Mesh as LibraryMesh, Matrix4, MeshPhongMaterial } from 'three';
 import { isRecord } from '../../../kernel/base/isRecord';
 import { NUMBER_ARRAYS, type NumberArray } from '../../../kernel/base/numberArrays';
-import type { SceneObject } from '../../../kernel/geometry/contracts';
-import { isMesh } from '../../../kernel/geometry/isMesh';
+import type { Mesh, SceneObject } from '../../../kernel/geometry/contracts';
 import { Services } from '../../core/services';
 import { drawMaterialColors } from '../../edit/drawnColors';
 import { toKernelMesh } from '../../exchange/importedObjects';
@@ -25,7 +24,7 @@ export interface SharedMeshPackage {
 
 /** Objects that users hand to each other. */
 interface ObjectSharingService {
-  serialize(mesh: SceneObject): SharedMeshPackage;
+  serialize(mesh: Mesh): SharedMeshPackage;
   /** A solid that can be edited; of its place only the position comes along. */
   deserialize(data: unknown): Promise<SceneObject>;
 }
@@ -42,10 +41,10 @@ const describe = (values: NumberArray): Block => ({
   byteLength: values.byteLength,
 });
 
-function serialize(object: SceneObject): SharedMeshPackage {
-  const { geometry, matrix } = object;
+function serialize(mesh: Mesh): SharedMeshPackage {
+  const { geometry, matrix } = mesh;
   // What is being painted has its colours there already.
-  if (isMesh(object) && !object.material[0].vertexColors) drawMaterialColors(object);
+  if (!mesh.material[0].vertexColors) drawMaterialColors(mesh);
   const attributes = Object.entries(geometry.attributes).map(([key, attribute]) => ({
     key,
     itemSize: attribute.itemSize,
