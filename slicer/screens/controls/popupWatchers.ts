@@ -21,10 +21,22 @@ function scrollingAncestors(element: HTMLElement): HTMLElement[] {
   return [...(/scroll|auto/.test(overflowX + overflowY) ? [parent] : []), ...scrollingAncestors(parent)];
 }
 
+/** What the latest press began on. */
+let pressed: readonly EventTarget[] = [];
+document.addEventListener(
+  'pointerdown',
+  (event) => {
+    pressed = event.composedPath();
+  },
+  true,
+);
+
 export function HideOnOutsideClick(box: HTMLElement, hide: () => void): Unwatch {
   const area = box.getBoundingClientRect();
   return listenFirst('click', (event) => {
-    if (!isMouseWithinClientRect(event, area) && !event.composedPath().includes(box)) hide();
+    // Whoever selects a text in the box may let go beside it. Keys click without a press.
+    const hasBegunInside = event.detail > 0 && pressed.includes(box);
+    if (!hasBegunInside && !isMouseWithinClientRect(event, area) && !event.composedPath().includes(box)) hide();
   });
 }
 

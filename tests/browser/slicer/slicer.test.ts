@@ -465,10 +465,15 @@ test('the profile editor makes a printer, saves it, opens it again and tries it'
   for (let added = 0; added < 2; added++) await slicer.button('add profile').click();
   await slicer.button('Quality Profiles').click();
   await slicer.button('Fast').click();
-  await page.getByLabel('Name', { exact: true }).fill('Quick');
+  const name = page.getByLabel('Name', { exact: true });
+  // Its text is selected by a press that ends beside the popup.
+  await name.hover();
+  await page.mouse.down();
+  await slicer.button('High').hover();
+  await page.mouse.up();
+  await name.fill('Quick');
   expect(JSON.parse((await slicer.save('Save to file')).text).quality[2].name).toBe('Quick');
   // By key one goes on in what opens, and comes back.
-  const name = page.getByLabel('Name', { exact: true });
   const isFocused = (element: Element) => element === document.activeElement;
   await slicer.button('Quick').press('Enter');
   await expect.poll(() => name.evaluate(isFocused)).toBe(true);
