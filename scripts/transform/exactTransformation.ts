@@ -330,13 +330,13 @@ function findPlayedDelta(
 /** Changes that began at one side of the selection are made at the same side again. */
 function aimAtSide(
   mode: string,
-  { direction, symmetry }: TransformationSettings,
+  { direction, symmetry, individualTransformation }: TransformationSettings,
   delta: Vector3,
   shift: Vector3,
 ): void {
   const side = sideVector(direction === 'Y' ? 'Y+' : direction, new Vector3());
-  if (mode === 'scale') shift.multiply(side);
-  else if (mode === 'inflate') shift.copy(side);
+  if (mode === 'scale' && !individualTransformation) shift.multiply(side);
+  else if (mode === 'scale' || mode === 'inflate') shift.copy(side);
   else if (mode === 'flatten') {
     if (direction === '') delta.min(NOTHING);
     if (direction === '' || symmetry) delta.multiplyScalar(0.5);

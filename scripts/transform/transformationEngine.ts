@@ -45,6 +45,7 @@ export class TransformationEngine {
     if (!mainService.getTransformations()._modeMap.has(mode)) return false;
     const value = this.#readChange(mode, isDragged);
     if (!store.computeLastTransformationDelta(mode, value)) return false;
+    if (isDragged && this.#sizesParts(mode)) store.getLastTransformationSettings(mode).scaleMode = 'percentage';
     store.enableRepeatLastTransformation(mode);
     eventManagerService.sceneUpdated();
     if (isDragged) {
@@ -101,9 +102,17 @@ export class TransformationEngine {
     if (before) this.wayInside.subVectors(object.position, before);
   }
 
+  /** Parts that are scaled each by itself have no size in common: a drag is repeated in percent. */
+  #sizesParts(mode: string): boolean {
+    const { _scaleTransformation: scale } = Services.mainService.getTransformations();
+    return mode === 'scale' && scale._scaleMode === 'size' && scale._individualTransformation;
+  }
+
   #readChange(mode: string, isDragged: boolean): Vector3 {
     const controller = Services.mainService.getTransformations();
-    const { _moveTransformation: move } = controller;
+    const { _moveTransformation: move, _scaleTransformation: scale } = controller;
+    if (isDragged && this.#sizesParts(mode)) return scale.factors.clone().subScalar(1).multiplyScalar(100);
+    if (this.#sizesParts(mode)) return this.typedValue.clone();
     const shown = controller._modeMap.get(mode)?._dimensions ?? new Vector3();
     if (!this.showsChange(mode)) return shown.clone();
     if (!isDragged) return this.typedValue.clone();

@@ -16,7 +16,6 @@ const LEAST_SIZE = 0.01;
 
 const size = new Vector3();
 const side = new Vector3();
-const factors = new Vector3();
 const shift = new Vector3();
 const local = new Vector3();
 const target = new Vector3();
@@ -24,6 +23,8 @@ const target = new Vector3();
 /** Resizes the selection; the side opposite to the handle stays. */
 export class ScaleGizmos extends HandleSet {
   _scaleMode: ScaleMode = 'size';
+  /** By how much the drag has scaled along each axis. */
+  readonly factors = new Vector3(1, 1, 1);
 
   constructor(transformations: Transformations) {
     super(transformations, 'scale');
@@ -49,6 +50,7 @@ export class ScaleGizmos extends HandleSet {
   override transform(): void {
     const { _selectedGizmo, _parameters, _regionParameters } = this._transformations;
     if (!_selectedGizmo) return;
+    const { factors } = this;
     const { direction } = _selectedGizmo;
     const { x: u, y: v } = this.dragOffset();
     const base = this.hasFrame ? _regionParameters._localSize : _parameters._size;
