@@ -51,10 +51,10 @@ class ToolSearch {
       event.preventDefault();
       this.searchSoon();
     },
-    clearSelectionAndSearchItems: () => this.clear(),
+    clearSelectionAndSearchItems: () => this.#clearOnceOutside(),
     focusField: () => this.#field.focus(),
-    enterRow: (_: Event, { row }: { row: SearchRow }) => this.#highlight(row, true),
-    leaveRow: (_: Event, { row }: { row: SearchRow }) => this.#highlight(row, false),
+    enterRow: (_: Event, { row }: { row: SearchRow }) => this.#highlight(row),
+    leaveRow: () => this.#highlight(),
     clickRow: (event: Event, { row }: { row: SearchRow }) => this.#use(row, event),
     pressRow: (event: KeyboardEvent, { row }: { row: SearchRow }) => this.#press(row, event),
   };
@@ -104,9 +104,16 @@ class ToolSearch {
 
   clear(): void {
     clearTimeout(this.#timer);
-    if (this.#highlighted) this.#highlight(this.#highlighted, false);
     this.model.searchKeyword = '';
     this.#show([], []);
+  }
+
+  /** The pointer also leaves when it rests and the list grows shorter, while the user types: only a move counts. */
+  #clearOnceOutside(): void {
+    const check = ({ target }: Event) => {
+      if (!(target instanceof Node && this.#element.contains(target))) this.clear();
+    };
+    window.addEventListener('mousemove', check, { once: true, capture: true });
   }
 
   #search(): void {
@@ -123,6 +130,8 @@ class ToolSearch {
   }
 
   #show(rows: SearchRow[], aliases: SearchRow[]): void {
+    // A row that goes away under the pointer is never left.
+    this.#highlight();
     Object.assign(this.model, { searchResult: rows, aliases, foundResult: rows.length > 0 });
     this.#view.update();
   }
@@ -149,13 +158,14 @@ class ToolSearch {
     else this.#leave();
   }
 
-  #highlight(row: SearchRow, on: boolean): void {
-    this.#highlighted = on ? row : undefined;
-    const names = row.entry ? [row.entry.name, ...row.entry.aliases] : [];
+  #highlight(row?: SearchRow): void {
+    highlightInToolbar(this.#highlighted?.entry?.tool, false);
+    this.#highlighted = row;
+    const names = row?.entry ? [row.entry.name, ...row.entry.aliases] : [];
     for (const element of this.#element.querySelectorAll<HTMLElement>('.result-element-item')) {
-      element.classList.toggle(HIGHLIGHT, on && names.includes(element.dataset['text'] ?? ''));
+      element.classList.toggle(HIGHLIGHT, names.includes(element.dataset['text'] ?? ''));
     }
-    highlightInToolbar(row.entry?.tool, on);
+    highlightInToolbar(row?.entry?.tool, true);
   }
 
   #toggleFavorite(featureId: string): void {

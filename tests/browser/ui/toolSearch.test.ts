@@ -66,6 +66,12 @@ test('the search finds a shape by another name, keeps it as a favourite and open
   await expect.poll(rows).toContain('Sphere');
   expect(await list.evaluate((element) => element.scrollTop)).toBe(0);
   const sphere = page.locator('#searchResult .mainItem', { hasText: 'Sphere' });
+  await sphere.hover();
+  expect(await page.locator('.top-menu-drop-container-search').count()).toBe(1);
+  await page.locator('#helpSearchFeatures').fill('zzzz');
+  await expect.poll(rows).toEqual(['Nothing found']);
+  expect(await page.locator('.top-menu-drop-container-search').count()).toBe(0);
+  await page.locator('#helpSearchFeatures').fill('ball');
   await sphere.locator('.favorite-star').click();
   expect(await page.evaluate(() => localStorage.getItem('toolFavorites'))).toBe('["tools:primitives:sphere"]');
   expect(await focusedId()).toBe('helpSearchFeatures');
