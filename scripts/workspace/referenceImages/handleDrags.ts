@@ -27,6 +27,7 @@ interface Drag {
   /** From what is dragged to where it was taken hold of. */
   grab: Vector3;
   step: UndoRedoOperation;
+  hasMoved: boolean;
   letGo(): void;
 }
 
@@ -140,7 +141,15 @@ export class HandleDrags {
     if (!hit) return;
     const start = this.#readStart(image, handle);
     const grab = hit.point.clone().sub(handle.name === 'move' ? start.centre : start.corner);
-    this.#drag = { image, handle, start, grab, step: beginImageStep(image), letGo: holdPointer(event) };
+    this.#drag = {
+      image,
+      handle,
+      start,
+      grab,
+      step: beginImageStep(image),
+      hasMoved: false,
+      letGo: holdPointer(event),
+    };
     const release = (released: PointerLike, execution: InteractionExecutionContext) =>
       this.#release(released, execution);
     context.startInteractionWithPreparedHandlerUsingEvent(event, 'referenceImageService', {
@@ -169,6 +178,7 @@ export class HandleDrags {
     const drag = this.#drag;
     if (!drag) return;
     const { image, handle, start, grab } = drag;
+    drag.hasMoved = true;
     const { planes } = references();
     const camera = Services.cameraService.getCamera();
     const isMove = handle.name === 'move';
@@ -206,13 +216,14 @@ export class HandleDrags {
     const drag = this.#drag;
     this.#drag = undefined;
     if (!drag) return;
-    const { image, handle, step, letGo } = drag;
+    const { image, handle, step, hasMoved, letGo } = drag;
     letGo();
     this.#colorHandles();
     keepPlace(image);
-    step.operationCompleted();
+    // A mere click changes nothing.
+    if (hasMoved) step.operationCompleted();
     const { tutorialRecordService: recorder, tutorialModeService: player } = Services;
-    if (recorder.getTutorialRecordingStatus()) {
+    if (hasMoved && recorder.getTutorialRecordingStatus()) {
       const { x, y, z } = handle.getWorldPosition(new Vector3());
       recorder.recordDragDetaileGizmo(
         TOOL,

@@ -77,6 +77,8 @@ test('a photograph is brought to true size, and the part built over it has that 
   await addPicture();
   expect(await readPictures()).toMatchObject([{ plane: 'bottom', scale: 300, place: [0, 0, 0] }]);
   await lookFrom(page, [300, 900, 500], [0, 0, 0]);
+  await clickPoint(page, await findPictureHandle(page, 0, 'move'));
+  expect(await countUndoSteps(page)).toBe(0);
   await dragHandleTo('scale1', [250, 0, -175]);
   expect(await readPictures()).toMatchObject([{ scale: near(400), place: [near(50), 0, near(-25)] }]);
   expect(await countUndoSteps(page)).toBe(1);
