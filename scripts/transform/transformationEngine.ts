@@ -108,11 +108,26 @@ export class TransformationEngine {
     return mode === 'scale' && scale._scaleMode === 'size' && scale._individualTransformation;
   }
 
+  /** What the size that shows for all parts doesn't tell. */
+  #readChangeOfParts(mode: string, isDragged: boolean): Vector3 | undefined {
+    const { _scaleTransformation, _flattenTransformation, _parameters } = Services.mainService.getTransformations();
+    if (this.#sizesParts(mode)) {
+      return isDragged
+        ? _scaleTransformation.factors.clone().subScalar(1).multiplyScalar(100)
+        : this.typedValue.clone();
+    }
+    if (!isDragged || mode !== 'flatten' || !_flattenTransformation._individualTransformation) return undefined;
+    const { direction, symmetry } = Services.repeatTransformationService.getLastTransformationSettings(mode);
+    const sides = symmetry || direction === '' ? 2 : 1;
+    const [x, y, z] = _parameters._tdelta.toArray().map((way) => Math.abs(way) * sides);
+    return _flattenTransformation._dimensions.clone().sub(new Vector3(x, y, z));
+  }
+
   #readChange(mode: string, isDragged: boolean): Vector3 {
+    const changeOfParts = this.#readChangeOfParts(mode, isDragged);
+    if (changeOfParts) return changeOfParts;
     const controller = Services.mainService.getTransformations();
-    const { _moveTransformation: move, _scaleTransformation: scale } = controller;
-    if (isDragged && this.#sizesParts(mode)) return scale.factors.clone().subScalar(1).multiplyScalar(100);
-    if (this.#sizesParts(mode)) return this.typedValue.clone();
+    const { _moveTransformation: move } = controller;
     const shown = controller._modeMap.get(mode)?._dimensions ?? new Vector3();
     if (!this.showsChange(mode)) return shown.clone();
     if (!isDragged) return this.typedValue.clone();
