@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { activeTool, panelButton, pressToolbarEntry } from '../../modellingHands';
 import { type OpenEditor, openEditor, waitForPicture } from '../../openEditor';
-import { setScene } from '../../pickingHands';
+import { setScene, settle } from '../../pickingHands';
 
 let editor: OpenEditor;
 let center: { x: number; y: number; width: number; height: number };
@@ -156,6 +156,7 @@ test('a parallel view pans as far in a small workspace as in a large one', async
       Corvane.Services.cameraService.resetCamera();
       Corvane.Services.cameraService.setCameraMode('orthographic');
     }, size);
+    await settle(editor.page);
     await drag('middle', [0.5, 0.5], [0.6, 0.5]);
     return (await readCamera()).aim.map((value) => value / size);
   };
