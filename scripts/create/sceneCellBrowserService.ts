@@ -96,12 +96,32 @@ const makeGeneratorCell = (generator: GeneratorDeclaration): PrimitiveCell => ({
   ifCreateTool: false,
 });
 
+/** Else a click on an element that is picked in the original would drop it in the copy. */
+function forgetPicks({ geometry }: SceneObject): void {
+  geometry._groupObject.traverse((part) => {
+    part._selected = false;
+  });
+  if (geometry.isMesh()) {
+    for (const flags of [
+      geometry.getVertexSelectionFlags(),
+      geometry.getEdgeSelectionFlags(),
+      geometry.getFaceSelectionFlags(),
+      geometry.getPolygonSelectionFlags(),
+    ])
+      flags.fill(0);
+    return;
+  }
+  const lines = [geometry.getEdges(), geometry.getSplines(), geometry.getArcs()];
+  for (const element of [...geometry.getVertices(), ...lines.flat()]) element._selected = false;
+}
+
 function copyFromScene(uuid: string): SceneObject | undefined {
   const original = Services.threejsService.getObjectByUUID(uuid);
   if (!original) return undefined;
   const copy = cloneMesh(original);
   Object.assign(copy, { selected: false, locked: false, visible: true });
   MaterialUtils.updateSelection(copy.material, false);
+  forgetPicks(copy);
   copy.name = Services.objectInitializationService.getObjectNameByType({ type: 'copy', name: original.name });
   return copy;
 }

@@ -103,14 +103,13 @@ export class SceneDrop {
   #record(object: SceneObject, data: DragDescription): void {
     const { undoRedoLogService, toolsAPI, regionSelectionService, threejsService } = Services;
     const operation = undoRedoLogService.beginDNDActionForUndo('drag-and-drop', data);
-    if (
-      !toolsAPI.activeTool()?.isSelectionChangesBlocked() &&
-      regionSelectionService.getActivePickingModeName() === 'findObject'
-    ) {
+    if (!toolsAPI.activeTool()?.isSelectionChangesBlocked()) {
       operation.captureCurrentSelection();
       regionSelectionService.deselectRegions();
-      threejsService.deselectAllObjects();
-      threejsService.selectObject(object);
+      if (regionSelectionService.getActivePickingModeName() === 'findObject') {
+        threejsService.deselectAllObjects();
+        threejsService.selectObject(object);
+      }
     }
     operation.objectAdded(object).operationCompleted();
   }

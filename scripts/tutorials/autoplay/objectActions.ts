@@ -145,7 +145,6 @@ export function drop(data: StepData<'dragToScene'>): StepAction | undefined {
   const uuid = type === 'primitives' ? isShape && objectData : playing.objectOf(objectData)?.uuid;
   if (!uuid) return undefined;
   return async () => {
-    if (regions().hasSelection()) regions().deselectRegions();
     const shape = await sceneCellBrowserService.getFromDndObjects(type, uuid);
     if (!shape) throw new Error(`There is no shape ${objectData} to drop.`);
     const plane = readDropPlane(data);

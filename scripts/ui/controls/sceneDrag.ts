@@ -161,8 +161,6 @@ export class SceneDrag {
   async #makeShape(): Promise<SceneObject | undefined> {
     const { type, uuid = '', dragToScene } = this.#item;
     if (type === 'serialized') return Services.objectSharingService.deserialize(dragToScene?.data);
-    const { regionSelectionService } = Services;
-    if (regionSelectionService.hasSelection()) regionSelectionService.deselectRegions();
     return Services.sceneCellBrowserService.getFromDndObjects(type, uuid);
   }
 

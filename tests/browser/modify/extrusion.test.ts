@@ -6,6 +6,7 @@ import type { Triangles } from '../../../kernel/base/solids/triangles';
 import { countUndoSteps, listScene, readDownload, undo, waitForNotice, waitUntilFree } from '../../exchangeHands';
 import { ring, rings, square } from '../../kernel/profiles';
 import { boxSolid, insideOut, startEngine, trianglesOf } from '../../kernel/solids';
+import { dragTo } from '../../learnerPlaces';
 import {
   activeTool,
   addSolids,
@@ -28,6 +29,7 @@ import {
   type WorldPoint,
   waitForScene,
 } from '../../pickingHands';
+import { dropShape } from '../../tutorialHands';
 
 let editor: OpenEditor;
 let page: Page;
@@ -168,6 +170,26 @@ describe('Extrusion and Inset', () => {
     await expectVolume(1_200_000);
     expect(await page.evaluate(() => Corvane.Services.threejsService.getAllRealObjects()[0].visible)).toBe(true);
     expect(await countUndoSteps(page)).toBe(steps + 1);
+  });
+
+  test('what is dragged in leaves it the picked faces, and without a tool its undo gives them back', async () => {
+    await pickTop('face');
+    await start('extrusion');
+    await type('extrusionAmount', 30);
+    await page.hover('.scene-object-picture');
+    await dragTo(page, [-150, 0, 0]);
+    await expect.poll(() => countUndoSteps(page)).toBe(2);
+    await applyTool(page);
+    await expect.poll(() => checkSolids(page)).toMatchObject([{ volume: 1_300_000 }, { volume: 1_000_000 }]);
+    expect(await countPicked(page)).toEqual({ faces: 1 });
+    for (const picked of [{}, {}, { faces: 1 }]) {
+      await clickPoint(page, [-130, 100, 20]);
+      expect(await countPicked(page)).toEqual(picked);
+    }
+    await dropShape(page, 'sphere', [100, 0, 100]);
+    expect(await countPicked(page)).toEqual({});
+    await undo(page);
+    await expect.poll(() => countPicked(page)).toEqual({ faces: 1 });
   });
 
   test('a plant pot with a hole right through', async () => {
