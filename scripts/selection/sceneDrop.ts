@@ -8,6 +8,13 @@ import type { DragDescription } from '../ui/toolbars/definitions';
 
 const snap = (value: number, step: number) => Math.round(value / step) * step;
 
+/** The tool that is open may need it. Recorded lessons have the shape dropped before that tool is started. */
+function isSelectionKept(): boolean {
+  const { toolsAPI, tutorialModeService: player } = Services;
+  const recorded = player.getActiveStepData('dragToScene')?.additionalData?.keepsSelection;
+  return Boolean(recorded || toolsAPI.activeTool()?.isSelectionChangesBlocked());
+}
+
 /** A shape on its way onto the floor: it enters the scene with its first move and is selected when it is let go. */
 export class SceneDrop {
   readonly shape: SceneObject;
@@ -101,9 +108,9 @@ export class SceneDrop {
   }
 
   #record(object: SceneObject, data: DragDescription): void {
-    const { undoRedoLogService, toolsAPI, regionSelectionService, threejsService } = Services;
+    const { undoRedoLogService, regionSelectionService, threejsService } = Services;
     const operation = undoRedoLogService.beginDNDActionForUndo('drag-and-drop', data);
-    if (!toolsAPI.activeTool()?.isSelectionChangesBlocked()) {
+    if (!isSelectionKept()) {
       operation.captureCurrentSelection();
       regionSelectionService.deselectRegions();
       if (regionSelectionService.getActivePickingModeName() === 'findObject') {
@@ -117,7 +124,9 @@ export class SceneDrop {
   #tellTutorial({ type, uuid = '' }: DragDescription, target: { x: number; y: number; z: number }): void {
     const { tutorialModeService: player, tutorialRecordService: recorder } = Services;
     if (recorder.getTutorialRecordingStatus()) {
-      recorder.recordDragToScene(type === 'scene' ? 'scene' : 'primitives', uuid, target);
+      recorder.recordDragToScene(type === 'scene' ? 'scene' : 'primitives', uuid, target, {
+        keepsSelection: isSelectionKept(),
+      });
       recorder.refreshCurrentSelectionMap();
     }
     if (player.isTutorialMode()) player.validateDragObjectToScene(target);

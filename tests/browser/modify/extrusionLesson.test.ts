@@ -12,7 +12,7 @@ beforeAll(async () => {
 });
 afterAll(() => editor.close());
 
-test('a lesson of three extrusions, the last with a step, after one that was undone', {
+test('a lesson of three extrusions, the last with a step, after one that was undone and a shape dragged in', {
   timeout: 240_000,
 }, async () => {
   const { page } = editor;
@@ -28,6 +28,7 @@ test('a lesson of three extrusions, the last with a step, after one that was und
     await clickPoint(page, [0, 50, 50]);
     await clickPoint(page, [0, 100, 0]);
     await pressToolbarEntry(page, 'Modify', 'extrusion');
+    await dropShape(page, 'sphere', [-150, 0, 0]);
     for (const amount of [20, 15]) {
       await page.locator('[data-setting="extrusionAmount"] .numeric-box input').fill(String(amount));
       await page.keyboard.press('Enter');
