@@ -56,6 +56,8 @@ export class OpenRenderTool implements ViewSurroundings {
     events.Central.SelectedObjectsLengthChanged.subscribe(SUBSCRIBER, () =>
       this.#panel.render({ selected_objects: threejsService.getSelectedObjectUUIDs() }),
     );
+    for (const signal of [events.Preferences.UnitsChanged, events.Central.OrientationChanged])
+      signal.subscribe(SUBSCRIBER, () => this.#panel.render({}));
     this.#saveMaterials(this.props);
     this.#smoothed = smoothObjects(this.props.objects, this.#smoothing);
     void this.#initialize();

@@ -146,8 +146,8 @@ test('colours of the vertices show', async () => {
 
 test('a refused 1/2 leaves a length that is shown in inches as exact as it was', async () => {
   const showIn = async (units: 'mm' | 'in') => {
-    await page.evaluate((units) => Corvane.Services.mainService.setUnits(units), units);
-    await hands.press('Lights', 'Camera');
+    await hands.press('Camera');
+    await page.evaluate((units) => Corvane.Services.eventManagerService.unitsChanged(units), units);
   };
   await hands.open();
   await showIn('mm');
@@ -157,10 +157,11 @@ test('a refused 1/2 leaves a length that is shown in inches as exact as it was',
   await field.fill('32.1875');
   await field.press('Enter');
   await showIn('in');
+  await expect.poll(() => field.inputValue()).toBe('1.2672');
   await field.press('Control+a');
   await page.keyboard.type('1/2\n');
   await showIn('mm');
-  expect(await field.inputValue()).toBe('32.188');
+  await expect.poll(() => field.inputValue()).toBe('32.188');
   await blur.uncheck({ force: true });
 });
 
