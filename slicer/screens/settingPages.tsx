@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { sendToWebAnalytics } from '../../shared/webAnalytics';
 import type { ProfileInstance } from '../profiles/profileInstance';
 import { adhesionLists, type PageLists, QUALITY_PAGES } from '../settings/settingLists';
 import { Caret, classes, Icon, LinkButton } from './controls/basics';
@@ -29,13 +30,15 @@ function Collapsible({ header, children }: { header: ReactNode; children: ReactN
 
 function CollapsableSettingsPanel({ children }: { children: ReactNode }) {
   const [isOpen, setOpen] = useState(false);
+  const toggle = () => {
+    if (!isOpen) {
+      sendToWebAnalytics('opening_advanced_settings_slicer', { event_category: 'Advanced Settings Slicer' });
+    }
+    setOpen(!isOpen);
+  };
   return (
     <>
-      <LinkButton
-        className={classes('advanced', isOpen && 'active')}
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
-      >
+      <LinkButton className={classes('advanced', isOpen && 'active')} aria-expanded={isOpen} onClick={toggle}>
         Advanced settings &nbsp;
         <Caret isOpen={isOpen} />
       </LinkButton>

@@ -1,3 +1,4 @@
+import { sendToWebAnalytics } from '../../shared/webAnalytics';
 import { OBJECTS_ID_KEY, PRINTER_KEY } from './page';
 import { store, takeStored } from './stored';
 
@@ -18,6 +19,7 @@ export function followAddress(): Route {
   const objects_id = after('object') || takeStored(OBJECTS_ID_KEY);
   if (printer_id) {
     history.replaceState(null, '', `#/printers/${printer_id}`);
+    if (objects_id) sendToWebAnalytics('opening_slicer', { event_category: 'Open Slicer' });
     return { screen: 'slicer', printer_id, objects_id };
   }
   if (objects_id) store(OBJECTS_ID_KEY, objects_id);

@@ -1,3 +1,4 @@
+import { sendToWebAnalytics } from '../../../shared/webAnalytics';
 import { Services } from '../../core/services';
 import { text } from '../../core/texts';
 
@@ -14,9 +15,6 @@ declare module '../../core/services' {
     exceptionHandlerService: ExceptionHandlerService;
   }
 }
-
-/** What a page's own web analytics may install. */
-type Tracker = (command: 'event', name: string, properties?: unknown) => void;
 
 const SUBSCRIBER = 'services/exceptionHandlingService';
 const NOTICE_DELAY = 2000;
@@ -38,8 +36,7 @@ Services.addFactory('exceptionHandlerService', (): ExceptionHandlerService => {
     init: () => void (isRemote() && addEventListener('error', scheduleNotice)),
     handleException,
     trackGoogleAnalyticsEvent(name, properties) {
-      const tracker = Reflect.get(globalThis, 'gtag') as Tracker | undefined;
-      if (isRemote()) tracker?.('event', name, properties);
+      if (isRemote()) sendToWebAnalytics(name, properties);
     },
   };
 });

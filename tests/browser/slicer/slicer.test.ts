@@ -395,6 +395,17 @@ test('every row opens, reads what is typed, and tells why it is disabled', async
   await expect(slicer.slice()).rejects.toThrow('Printing Temperature is 2000 °C, above its maximum of 365 °C');
 });
 
+test('the site’s web analytics hear of every opening of advanced settings, and of an object that is handed over', async () => {
+  await page.evaluate(() => {
+    const heard: string[] = [];
+    Object.assign(globalThis, { heard, gtag: (_command: string, name: string) => heard.push(name) });
+  });
+  await slicer.openSettings('Material', 'Advanced settings', 'Advanced settings', 'Advanced settings');
+  await page.evaluate((printer) => location.assign(`#/printers/${printer}/object/any`), PRINTER);
+  const opening = 'opening_advanced_settings_slicer';
+  await expect.poll(() => page.evaluate('heard')).toEqual([opening, opening, 'opening_slicer']);
+});
+
 test('user profiles are named and copied, and two windows keep each other’s changes', async () => {
   await slicer.open(stlFile('low.stl', box(10, 10, 10)));
   await slicer.open(stlFile('high.stl', box(6, 6, 40)));
