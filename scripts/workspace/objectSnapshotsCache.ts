@@ -84,6 +84,7 @@ function describeLook(object: SceneObject): readonly unknown[] {
     ...object.getMaterialColors(),
     ...object.getMaterialParameters(),
     ...object.material.flatMap(listTextures),
+    ...object.material.map(({ vertexColors }) => vertexColors),
   ];
 }
 

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { pickFaces } from '../../gizmoHands';
 import { type OpenEditor, openEditor } from '../../openEditor';
 import { waitForScene } from '../../pickingHands';
 
@@ -94,6 +95,16 @@ test('the picture of a row follows the look of its object', async () => {
   await expect.poll(isRed).toBe(true);
   await page.evaluate(() => Corvane.Services.undoRedoService.undo());
   await expect.poll(isRed).toBe(false);
+  await pickFaces(page, [0, 1, 2, 3, 4, 5]);
+  await page.evaluate(() => {
+    const { coloringService } = Corvane.Services;
+    coloringService.storeInitialState(true);
+    coloringService.setSelectionColor('#ff0000');
+  });
+  await expect.poll(isRed).toBe(true);
+  await page.evaluate(() => Corvane.Services.coloringService.revertSelectionColor());
+  await expect.poll(isRed).toBe(false);
+  await page.evaluate(() => Corvane.Services.regionSelectionService.deselectRegions());
   const readPicture = () => row('cap').locator('img').getAttribute('src');
   const opaque = await readPicture();
   await page.fill('#selection-opacity input', '40');
